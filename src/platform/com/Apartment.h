@@ -1,0 +1,110 @@
+// Apartments: an object is called on the thread that made it.
+//
+// A thread that initialises COM as an apartment owns its objects. Another thread reaches them through the
+// global interface table: it gets a proxy, the call travels through the owner's queue (threads/Queue.h) and
+// runs while the owner dispatches, and the caller waits, serving calls that come in meanwhile. Objects that
+// answer to IFreeThreaded are handed out as they are.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+
+#include "platform/com/Unknown.h"
+#include "platform/threads/Handles.h"
+
+inline constexpr uint32_t COINIT_MULTITHREADED = 0;
+inline constexpr uint32_t COINIT_APARTMENTTHREADED = 2;
+
+HRESULT CoInitialize();  // the thread becomes an apartment; S_FALSE when it is one already
+HRESULT CoInitializeEx(uint32_t mode);
+void CoUninitialize();  // the last one ends the apartment: calls to its objects fail with RPC_E_DISCONNECTED
+
+// Equal for a thread and for the calls that it makes into other apartments; different for independent
+// threads.
+HRESULT CoGetCurrentLogicalThreadId(GUID* id);
+
+// Waits for any of the handles while serving the calls of other apartments, but neither posted messages nor
+// input. On success `index` tells the lowest signalled handle.
+HRESULT CoWaitForMultipleHandles(uint32_t milliseconds, const HANDLE* handles, uint32_t count,
+                                 uint32_t* index);
+
+struct IGlobalInterfaceTable : IUnknown {
+    using Base = IUnknown;
+    static constexpr GUID iid = "{00000146-0000-0000-C000-000000000046}"_guid;
+
+    // Fails for an interface that has no proxy and isn't free-threaded. Cookies are never 0.
+    virtual HRESULT RegisterInterfaceInGlobal(IUnknown* object, const GUID& interfaceId,
+                                              uint32_t* cookie) = 0;
+    virtual HRESULT GetInterfaceFromGlobal(uint32_t cookie, const GUID& interfaceId, void** object) = 0;
+    virtual HRESULT RevokeInterfaceFromGlobal(uint32_t cookie) = 0;
+};
+inline constexpr GUID CLSID_StdGlobalInterfaceTable = "{00000323-0000-0000-C000-000000000046}"_guid;
+
+namespace com {
+
+// One object of another apartment, as its proxies share it. The last release travels to the owner without
+// waiting.
+class RemoteObject;
+
+// Runs the work on the owner's thread and waits for it; RPC_E_DISCONNECTED when the apartment is or becomes
+// gone.
+HRESULT CallOwner(RemoteObject& remote, const std::function<HRESULT(IUnknown& object)>& work);
+
+// What a query, a reference and a release on a proxy do.
+HRESULT QueryRemote(RemoteObject& remote, const GUID& id, void** object);
+
+// The base of a plain proxy, written beside its interface:
+//
+//     struct DtmInformationProxy final : com::Proxy<IDtmInformation> {
+//         using Proxy::Proxy;
+//         HRESULT GetInformation(BSTR* result) override {
+//             return Call([&](IDtmInformation& target) { return target.GetInformation(result); });
+//         }
+//     };
+//     const com::ProxyRegistration<DtmInformationProxy> registration;   // in the .cpp
+template <class Interface>
+class Proxy : public Interface {
+  public:
+    using ProxiedInterface = Interface;
+    explicit Proxy(std::shared_ptr<RemoteObject> remote) : remote_(std::move(remote)) {}
+
+    HRESULT QueryInterface(const GUID& id, void** object) final { return QueryRemote(*remote_, id, object); }
+    uint32_t AddRef() final { return ++references_; }
+    uint32_t Release() final {
+        const uint32_t left = --references_;
+        if (left == 0) delete this;
+        return left;
+    }
+
+  protected:
+    virtual ~Proxy() = default;
+
+    template <class Work>
+    HRESULT Call(const Work& work) {
+        return CallOwner(*remote_, [&](IUnknown& object) -> HRESULT {
+            com_ptr<Interface> target;
+            const HRESULT hr = object.QueryInterface(Interface::iid, target.Receive());
+            return FAILED(hr) ? hr : work(*target);
+        });
+    }
+
+  private:
+    std::shared_ptr<RemoteObject> remote_;
+    std::atomic<uint32_t> references_{0};
+};
+
+using ProxyFactory = IUnknown* (*)(std::shared_ptr<RemoteObject> remote);
+void RegisterProxy(const GUID& interfaceId, ProxyFactory factory);
+
+template <class ProxyClass>
+struct ProxyRegistration {
+    ProxyRegistration() {
+        RegisterProxy(ProxyClass::ProxiedInterface::iid,
+                      [](std::shared_ptr<RemoteObject> remote) -> IUnknown* {
+                          return new ProxyClass(std::move(remote));
+                      });
+    }
+};
+
+}  // namespace com

@@ -1,0 +1,53 @@
+// One queue per thread carries posted window messages and the calls of other apartments, in order.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+
+#include "platform/threads/Handles.h"
+
+using WPARAM = uintptr_t;
+using LPARAM = intptr_t;
+using LRESULT = intptr_t;
+
+inline constexpr uint32_t WM_CLOSE = 0x0010;
+inline constexpr uint32_t WM_NCDESTROY = 0x0082;
+inline constexpr uint32_t WM_KEYFIRST = 0x0100;
+inline constexpr uint32_t WM_KEYLAST = 0x0108;
+inline constexpr uint32_t WM_TIMER = 0x0113;
+inline constexpr uint32_t WM_MOUSEFIRST = 0x0200;
+inline constexpr uint32_t WM_MOUSELAST = 0x020D;
+inline constexpr uint32_t WM_APP = 0x8000;
+
+// A message window: never shown, belongs to the thread that made it. The number is never used again.
+enum class HWND : uint64_t { None = 0 };
+
+using WNDPROC = std::function<LRESULT(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam)>;
+
+HWND CreateMessageWindow(WNDPROC procedure);
+WNDPROC SetWindowProc(HWND window, WNDPROC procedure);  // returns the one before
+bool IsWindow(HWND window);
+bool PostMessage(HWND window, uint32_t message, WPARAM wParam,
+                 LPARAM lParam);  // any thread; false: window is gone
+LRESULT SendMessage(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam);  // the window's own thread
+LRESULT DefWindowProc(HWND window, uint32_t message, WPARAM wParam,
+                      LPARAM lParam);  // WM_CLOSE destroys the window
+bool DestroyWindow(
+    HWND window);  // delivers WM_NCDESTROY as the last message; what is still queued for it is dropped
+
+struct MSG {
+    HWND window;
+    uint32_t message;
+    WPARAM wParam;
+    LPARAM lParam;
+};
+
+// Takes the next posted message of the calling thread; false: the queue holds none. Calls of other apartments
+// that stand before it in the queue are served on the way.
+bool PeekMessage(MSG& message);
+LRESULT DispatchMessage(const MSG& message);
+
+// As WaitForMultipleObjects, but also returns `count` when the calling thread's queue holds something. With
+// waitAll it doesn't ask for an input message on top of the handles.
+uint32_t MsgWaitForMultipleObjects(uint32_t count, const HANDLE* handles, bool waitAll,
+                                   uint32_t milliseconds);
