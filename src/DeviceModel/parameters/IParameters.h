@@ -1,0 +1,20 @@
+// The registry of the device model's memories, and the one lock over the values of all of them.
+#pragma once
+
+#include <cstdint>
+
+#include "DeviceModel/parameters/IVirtualMemory.h"
+
+class IParameters {
+  public:
+    virtual ~IParameters() = default;
+    virtual bool AddMemory(IVirtualMemory* memory, int32_t kind) = 0;  // false: there is one of that kind
+    // An unknown kind or memory raises a standard exception, here and below.
+    virtual void SelectMemory(int32_t kind) = 0;
+    virtual void SelectMemoryLike(const IVirtualMemory& memory) = 0;
+    virtual IVirtualMemory* GetMemory(int32_t kind) const = 0;
+    virtual IVirtualMemory* GetCurrentMemory() const = 0;
+    virtual int32_t GetCurrentKind() const = 0;
+    virtual CRITICAL_SECTION* GetLock() const = 0;
+    virtual bool IsModified(int32_t kind) const = 0;
+};

@@ -1,0 +1,106 @@
+// A parameter memory: the parameters of one data set by id, and their raw values in one buffer.
+//
+// The value buffer is laid out in the order in which the parameters were created. It may have a working copy:
+// typed reads and writes use that one while it exists, raw values for the device and for storage come from
+// the main buffer. Users that share a memory between threads hold the lock that GetLock returns around typed
+// reads and writes.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/ControlNotifications.h"
+#include "platform/threads/Handles.h"
+
+class CBinaryBuffer;
+class CParameterBase;
+class CPrimitiveParameter;
+class IMenuBuilder;
+class IParameters;
+
+namespace MemoryKind {
+inline constexpr int32_t Unregistered = 0;
+inline constexpr int32_t Offline = 1;
+inline constexpr int32_t Online = 2;
+}  // namespace MemoryKind
+
+namespace ValueEvent {
+inline constexpr int32_t ReceivedFromDevice = 100;
+inline constexpr int32_t AttributeChanged = 110;
+inline constexpr int32_t ValueChanged = 130;
+}  // namespace ValueEvent
+
+class IParameterBufferAdministration {
+  public:
+    virtual ~IParameterBufferAdministration() = default;
+    virtual void CreateWorkingCopy() = 0;  // anew, from the main buffer
+    virtual bool DiscardWorkingCopy() = 0;
+    virtual bool CommitWorkingCopy() = 0;         // true: the main buffer changed
+    virtual bool CompareWorkingCopy() const = 0;  // true: there is one and it differs
+    virtual CBinaryBuffer& CopyOut(CBinaryBuffer& destination) const = 0;
+    virtual CBinaryBuffer& CopyIn(const CBinaryBuffer& source) = 0;
+    virtual bool IsModified() const = 0;  // a commit changed the main buffer
+    virtual void ClearModified() = 0;
+};
+
+class IVirtualMemory {
+  public:
+    // Decides, per control, whether it gets the events of a parameter.
+    using NotificationFilter = std::function<bool(int32_t parameterId, std::u16string_view target)>;
+
+    virtual ~IVirtualMemory() = default;
+
+    virtual void AddParameter(std::unique_ptr<CParameterBase> parameter, int32_t id) = 0;
+    virtual bool Exists(int32_t id) const = 0;
+    virtual CParameterBase* GetParameter(int32_t id) const = 0;     // null after logging the miss
+    virtual CParameterBase* LookupParameter(int32_t id) const = 0;  // null silently
+    virtual int32_t GetParameterCount() const = 0;
+    virtual CPrimitiveParameter* GetPrimitiveParameter(int32_t id) const = 0;  // never null: raises
+    virtual CPrimitiveParameter* GetNumericParameter(int32_t id) const = 0;    // likewise
+
+    virtual void SetValueBuffer(CBinaryBuffer* buffer) = 0;
+    virtual CBinaryBuffer* GetBuffer(bool working) const = 0;
+
+    virtual void NotifyValueChanged(int32_t id) = 0;  // a typed value was written
+    // A value arrived from the device. Takes the memory's lock while it stores; tells observers and controls
+    // after it.
+    virtual void SetValueBytes(int32_t id, std::span<const uint8_t> bytes) = 0;
+
+    virtual void SetNotificationSink(IControlNotifications* sink) = 0;
+    virtual IControlNotifications* GetNotificationSink() const = 0;
+    virtual const std::u16string& GetName() const = 0;
+    virtual IParameterBufferAdministration* GetBufferAdministration() = 0;
+    virtual CRITICAL_SECTION* GetLock() const = 0;  // the registry's; null when no registry holds the memory
+    virtual void SetOwner(IParameters* owner) = 0;
+    virtual bool IsOnline() const = 0;
+
+    virtual std::vector<int32_t> GetParametersDifferentFrom(const IVirtualMemory& other) const = 0;
+    virtual std::vector<int32_t> GetModifiedParameterIds() const = 0;
+    virtual std::vector<int32_t> GetParameterIds() const = 0;  // in order of creation
+    virtual void SetMenuBuilderOnUpdaters(IMenuBuilder* menuBuilder) = 0;
+    virtual void RunUpdaters(bool valueChanged) = 0;
+    virtual std::vector<int32_t> GetParameterIdsWithUpdaters() const = 0;  // highest updater order first
+    virtual std::vector<int32_t> GetReadableParameterIds() const = 0;
+
+    virtual void Notify(int32_t event, int32_t id) = 0;
+    virtual void NotifyByText(int32_t event, std::u16string_view id) = 0;
+    virtual void SetKind(int32_t kind) = 0;
+    virtual int32_t GetKind() const = 0;
+    virtual void AddNotificationTarget(std::u16string_view key) = 0;
+    virtual const std::vector<std::u16string>& GetNotificationTargets() const = 0;
+    virtual void SetNotificationFilter(NotificationFilter filter) = 0;
+};
+
+// How device methods reach their local variables: by name.
+class ILocalVariableAccess {
+  public:
+    virtual ~ILocalVariableAccess() = default;
+    virtual CParameterBase* GetParameter(std::u16string_view name) const = 0;
+    virtual CPrimitiveParameter* GetPrimitiveParameter(std::u16string_view name) const = 0;
+    virtual CPrimitiveParameter* GetNumericParameter(std::u16string_view name) const = 0;
+};

@@ -1,0 +1,233 @@
+// What every device parameter is: a raw value for the device, a typed value for the program, a text for
+// people.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "DeviceModel/parameters/ParameterAction.h"
+#include "DeviceModel/parameters/ParameterObserver.h"
+#include "DeviceModel/parameters/Updater.h"
+#include "DeviceModel/parameters/ValueWrapper.h"
+
+class CPrimitiveParameter;
+class IVirtualMemory;
+
+class ITransmittable {
+  public:
+    virtual ~ITransmittable() = default;
+    virtual void SetRawValue(std::span<const uint8_t> bytes) = 0;  // exactly GetSize bytes
+    virtual uint32_t GetSize() const = 0;
+    virtual std::span<const uint8_t> GetRawData() const = 0;
+};
+
+class IRuntimeEvaluation {
+  public:
+    virtual ~IRuntimeEvaluation() = default;
+    virtual CValueWrapper* GetValueWrapper() const = 0;
+};
+
+class IDisplayable {
+  public:
+    virtual ~IDisplayable() = default;
+    virtual std::u16string GetDisplayValue() const = 0;
+    // False: the text was refused, and the error text says why.
+    virtual bool SetFromEngineeringValue(std::u16string_view text, std::u16string& error) = 0;
+    virtual std::u16string GetUnit() const = 0;   // translated
+    virtual std::u16string GetHelp() const = 0;   // a text key
+    virtual std::u16string GetLabel() const = 0;  // a text key
+};
+
+namespace ParameterKind {
+inline constexpr int32_t Primitive = 1;
+inline constexpr int32_t Collection = 4;
+inline constexpr int32_t IndexArray = 5;
+inline constexpr int32_t Image = 6;
+}  // namespace ParameterKind
+
+class CParameterBase : public ITransmittable, public IRuntimeEvaluation, public IDisplayable {
+  public:
+    CParameterBase(int32_t kind, IVirtualMemory& memory, int32_t id, std::u16string_view name);
+
+    virtual std::span<const uint8_t> GetBufferData() const = 0;
+    virtual int32_t GetKind() const { return kind_; }
+    virtual std::u16string GetAdditionalDescription() const;
+    std::u16string GetHelp() const override { return helpKey_; }
+    std::u16string GetLabel() const override { return labelKey_; }
+
+    const std::u16string& GetName() const { return name_; }
+    int32_t GetId() const { return id_; }
+    IVirtualMemory& GetMemory() const { return memory_; }
+    void SetLabel(std::u16string_view key);
+    void SetHelp(std::u16string_view key);
+    void SetCommunicated(bool communicated) { communicated_ = communicated; }
+    bool IsCommunicated() const {
+        return communicated_;
+    }  // false: the value lives in the user interface only
+    void EnableChangeNotification(bool on) { notifiesChanges_ = on; }
+
+    // Seconds since 1970 at which the device last sent the value.
+    int64_t GetTimeStamp() const { return timeStamp_; }
+    void SetTimeStamp(int64_t seconds) { timeStamp_ = seconds; }
+    static int64_t CurrentTimeStamp();
+
+  protected:
+    void NotifyAttributeChanged() const;  // when change notification is on
+
+  private:
+    std::u16string name_;
+    int32_t kind_;
+    IVirtualMemory& memory_;
+    int32_t id_;
+    bool communicated_ = true;
+    std::u16string labelKey_;
+    std::u16string helpKey_;
+    int64_t timeStamp_;
+    bool notifiesChanges_ = false;
+};
+
+namespace Handling {
+inline constexpr int32_t Read = 0;
+inline constexpr int32_t Write = 1;
+inline constexpr int32_t ReadWrite = 2;
+inline constexpr int32_t None = 3;
+}  // namespace Handling
+
+// Who wrote a parameter's value last.
+namespace ValueOrigin {
+inline constexpr int32_t Unknown = 0;
+inline constexpr int32_t User = 1;
+inline constexpr int32_t Device = 4;
+}  // namespace ValueOrigin
+
+// An optional check of a parameter's value.
+class IValidator {
+  public:
+    virtual ~IValidator() = default;
+    virtual bool Check(const CPrimitiveParameter& parameter, std::u16string& error) const = 0;
+    virtual bool Decides(const CPrimitiveParameter& parameter) const = 0;
+};
+
+// A parameter with a value of its own.
+class CPrimitiveParameter : public CParameterBase, public IParameterAction {
+  public:
+    CPrimitiveParameter(IVirtualMemory& memory, int32_t id, std::u16string_view name, int32_t dataType);
+
+    virtual int32_t GetDataType() const { return dataType_; }
+    virtual void AddAction(std::unique_ptr<CUpdaterBase> updater);
+    virtual void SetValidator(std::unique_ptr<IValidator> validator);
+    virtual bool OnValueChanged();  // true: something reacts to this parameter
+    virtual bool OnRawValueSet();
+    virtual std::u16string GetUnitKey() const { return unitKey_; }
+    virtual void ApplyDefaultValue() = 0;
+    virtual bool Validate(std::u16string& error) const;
+
+    CValueWrapper* GetValueWrapper() const override { return value_.get(); }
+    uint32_t GetSize() const override;
+    std::span<const uint8_t> GetRawData() const override;
+    std::span<const uint8_t> GetBufferData() const override;
+    std::u16string GetUnit() const override;
+
+    void SetRawValue(std::span<const uint8_t> bytes) override;
+    // The two halves of SetRawValue: what happened while storing, for telling after the memory's lock is
+    // left.
+    struct RawChange {
+        bool changed = false;
+        bool reacted = false;
+        bool tellObservers = false;
+    };
+    RawChange StoreRawValue(std::span<const uint8_t> bytes);
+    void TellRawValue(const RawChange& change);
+
+    void AddDependentParameter(CParameterBase* parameter) { dependents_.push_back(parameter); }
+    const std::vector<CParameterBase*>& GetDependentParameters() const { return dependents_; }
+    void AddObserver(IParameterObserver* observer) { observers_.push_back(observer); }
+    const std::vector<std::unique_ptr<CUpdaterBase>>& GetUpdaters() const { return updaters_; }
+    bool AreUpdatersEnabled() const { return updatersEnabled_; }
+
+    void SetHandling(int32_t handling);
+    int32_t GetHandling() const { return handling_; }
+    void SetVisible(bool visible);
+    bool IsVisible() const { return visible_; }
+    void SetUnit(std::u16string_view key);
+    void SetUnitParameter(CPrimitiveParameter* parameter);
+    CPrimitiveParameter* GetUnitParameter() const { return unitParameter_; }
+
+    void SetPreEditAction(int32_t methodId, IOperations* executor) override;
+    int32_t GetPreEditAction() const override { return preEditAction_; }
+    void AddPostEditAction(int32_t methodId, IOperations* executor) override;
+    int32_t GetPostEditAction() const override { return lastPostEditAction_; }
+    void SetPreReadAction(int32_t methodId) override { preReadAction_ = methodId; }
+    int32_t GetPreReadAction() const override { return preReadAction_; }
+    void SetPreWriteAction(int32_t methodId) override { preWriteAction_ = methodId; }
+    int32_t GetPreWriteAction() const override { return preWriteAction_; }
+    void SetPostReadAction(int32_t methodId) override { postReadAction_ = methodId; }
+    int32_t GetPostReadAction() const override { return postReadAction_; }
+    void SetPostWriteAction(int32_t methodId) override { postWriteAction_ = methodId; }
+    int32_t GetPostWriteAction() const override { return postWriteAction_; }
+    // Neither lets an exception out: a failure is logged and answered with false.
+    bool ExecutePreEditAction() const;
+    static bool ExecutePostEditAction(const CPrimitiveParameter& parameter);
+
+    void SetRefreshing(bool refreshing);
+    bool IsRefreshing() const {
+        return refreshing_;
+    }  // the user interface reads it again and again while online
+    void SetValid(bool valid) { valid_ = valid; }
+    bool IsValid() const { return valid_; }  // the memory holds a value that the device confirmed
+    void SetUpdaterOrder(int32_t order) { updaterOrder_ = order; }
+    int32_t GetUpdaterOrder() const { return updaterOrder_; }
+    uint32_t GetWriteDelay() const { return writeDelay_; }
+    void SetOpenBreakoutSetting(bool on) { openBreakoutSetting_ = on; }
+    bool IsOpenBreakoutSetting() const { return openBreakoutSetting_; }
+    // Confidential values never reach the log or the screen.
+    void SetConfidential(bool on) { confidential_ = on; }
+    bool IsConfidential() const { return confidential_; }
+
+    int32_t GetValueOrigin() const { return valueOrigin_; }
+    // False: the bytes are a number, reversed between the memory and the wire.
+    bool KeepsByteOrder() const { return keepsByteOrder_; }
+
+  protected:
+    void SetValueWrapper(std::unique_ptr<CValueWrapper> value) { value_ = std::move(value); }
+    void SetKeepsByteOrder(bool keeps) { keepsByteOrder_ = keeps; }
+    void SetValueOrigin(int32_t origin) { valueOrigin_ = origin; }
+
+  private:
+    struct PostEditAction {
+        int32_t methodId;
+        IOperations* executor;
+    };
+
+    int32_t dataType_;
+    std::unique_ptr<CValueWrapper> value_;
+    std::vector<std::unique_ptr<CUpdaterBase>> updaters_;
+    std::unique_ptr<IValidator> validator_;
+    bool updatersEnabled_ = true;
+    int32_t preEditAction_ = 0;
+    int32_t lastPostEditAction_ = 0;
+    int32_t preReadAction_ = 0;
+    int32_t preWriteAction_ = 0;
+    int32_t postReadAction_ = 0;
+    int32_t postWriteAction_ = 0;
+    std::vector<PostEditAction> postEditActions_;
+    IOperations* actionExecutor_ = nullptr;
+    bool refreshing_ = false;
+    std::vector<CParameterBase*> dependents_;
+    int32_t handling_ = Handling::ReadWrite;
+    bool visible_ = true;
+    std::u16string unitKey_;
+    CPrimitiveParameter* unitParameter_ = nullptr;
+    bool valid_ = true;
+    std::vector<IParameterObserver*> observers_;
+    int32_t valueOrigin_ = ValueOrigin::Unknown;
+    int32_t updaterOrder_ = 0;
+    uint32_t writeDelay_ = 0;
+    bool openBreakoutSetting_ = false;
+    bool confidential_ = false;
+    bool keepsByteOrder_ = true;
+};

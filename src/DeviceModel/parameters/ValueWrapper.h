@@ -1,0 +1,79 @@
+// Typed access to one parameter's value in the buffers of its memory.
+//
+// Getters see an open edit (the working copy). Setters skip a value that is there already, write exactly the
+// value's size and tell the memory. What a wrapper doesn't support raises a plain std::exception.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+
+class CBinaryBuffer;
+class IVirtualMemory;
+
+class CValueWrapper {
+  public:
+    // The only element index in use: the whole value.
+    static constexpr uint16_t Whole = 0xFFFF;
+
+    CValueWrapper(int32_t type, IVirtualMemory& memory, int32_t parameterId);
+    virtual ~CValueWrapper() = default;
+    CValueWrapper(const CValueWrapper&) = delete;
+    CValueWrapper& operator=(const CValueWrapper&) = delete;
+
+    // The bytes in the main buffer; raises the buffer's read error when it doesn't hold all of them.
+    virtual std::span<const uint8_t> GetRawData(uint16_t index = Whole) const;
+    virtual void SetRawData(std::span<const uint8_t> bytes,
+                            uint16_t index = Whole);  // both buffers, no notification
+
+    virtual std::u16string ToString(uint16_t index = Whole) const;
+    virtual void SetString(std::u16string_view text, uint16_t index = Whole);
+
+    virtual int16_t GetShort(uint16_t index = Whole) const;
+    virtual int32_t GetInt(uint16_t index = Whole) const;
+    virtual int8_t GetChar(uint16_t index = Whole) const;
+    virtual uint16_t GetUShort(uint16_t index = Whole) const;
+    virtual uint32_t GetUInt(uint16_t index = Whole) const;
+    virtual uint8_t GetUChar(uint16_t index = Whole) const;
+    virtual double GetDouble(uint16_t index = Whole) const;
+    virtual float GetFloat(uint16_t index = Whole) const;
+    virtual void SetFloat(float value, uint16_t index = Whole);
+    virtual void SetDouble(double value, uint16_t index = Whole);
+    virtual void SetShort(int16_t value, uint16_t index = Whole);
+    virtual void SetInt(int32_t value, uint16_t index = Whole);
+    virtual void SetChar(int8_t value, uint16_t index = Whole);
+    virtual void SetUShort(uint16_t value, uint16_t index = Whole);
+    virtual void SetUInt(uint32_t value, uint16_t index = Whole);
+    virtual void SetUChar(uint8_t value, uint16_t index = Whole);
+
+    virtual void SetDay(uint8_t day, uint16_t index = Whole);
+    virtual uint8_t GetDay(uint16_t index = Whole) const;
+    virtual void SetMonth(uint8_t month, uint16_t index = Whole);
+    virtual uint8_t GetMonth(uint16_t index = Whole) const;
+    virtual void SetYear(int16_t year, uint16_t index = Whole);
+    virtual int16_t GetYear(uint16_t index = Whole) const;
+
+    // Comparisons of raw bytes: missing on both sides is equal, missing on one side is different.
+    virtual bool IsEqual(const CValueWrapper& other) const;
+    virtual bool EqualsWorkingCopy() const;
+    virtual bool IsEqualToBuffer(const CBinaryBuffer& buffer) const;
+    virtual bool IsNumeric() const;
+    virtual uint32_t GetSize(uint16_t index = Whole) const;
+    virtual void CopyWorkingToMain();
+    virtual void CopyMainToWorking();
+
+    int32_t GetType() const { return type_; }
+
+  protected:
+    void SetOffset(uint32_t offset) { offset_ = offset; }  // once, when the value's bytes are reserved
+    uint32_t GetOffset() const { return offset_; }
+    IVirtualMemory& GetMemory() const { return memory_; }
+    int32_t GetParameterId() const { return parameterId_; }
+
+  private:
+    int32_t type_;
+    uint32_t offset_ = 0;
+    int32_t parameterId_;
+    IVirtualMemory& memory_;
+};

@@ -1,0 +1,35 @@
+// Interface pointers for other threads: registered where they live, fetched where they are needed.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+
+#include "platform/com/Apartment.h"
+
+class CGIT {
+  public:
+    CGIT();
+    virtual ~CGIT() = default;
+    static CGIT* GetInstance();
+
+    uint32_t RegisterInterface(IUnknown* object,
+                               const GUID& interfaceId);  // a cookie, never 0; or raises 548
+    void RevokeInterface(uint32_t cookie);                // 0 and unknown ones are ignored
+
+    // Null for cookie 0 and for one that is not (or no longer) registered.
+    template <class Interface>
+    com_ptr<Interface> GetInterface(uint32_t cookie) {
+        com_ptr<Interface> object;
+        Fetch(cookie, Interface::iid, object.Receive());
+        return object;
+    }
+
+  private:
+    void Fetch(uint32_t cookie, const GUID& interfaceId, void** object);
+    com_ptr<IGlobalInterfaceTable> Table();
+
+    com_ptr<IGlobalInterfaceTable> table_;
+    std::atomic<int32_t> registrations_{0};
+};
+
+CGIT* GetGIT();

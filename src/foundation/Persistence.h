@@ -1,0 +1,28 @@
+// A part of the stored data set: it turns itself into an XML text and back.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+class IPersistence {
+  public:
+    virtual ~IPersistence() = default;
+    virtual void ReadFromXML(std::u16string_view xml) = 0;
+    virtual std::u16string WriteToXML() = 0;
+    virtual bool IsModified() const = 0;
+    virtual void ResetModified() = 0;
+};
+
+// A text that is stored with the data set, such as the device tag. New ones count as modified.
+class CStringObject : public IPersistence {
+  public:
+    void ReadFromXML(std::u16string_view xml) override;
+    std::u16string WriteToXML() override;
+    bool IsModified() const override;
+    void ResetModified() override;
+    void SetValue(std::u16string_view value);
+
+  private:
+    std::u16string value_;
+    bool modified_ = true;
+};
