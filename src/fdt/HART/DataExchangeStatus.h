@@ -1,0 +1,13 @@
+// How one HART transaction ended.
+#pragma once
+
+#include <cstdint>
+
+struct CDataExchangeStatus {
+    uint8_t deviceStatus = 0;
+    bool isCommandResponse =
+        true;          // false: the exchange failed on the bus, and `code` is the communication status
+    uint8_t code = 0;  // the response code; 0: success
+
+    bool Succeeded() const { return isCommandResponse && code == 0; }
+};

@@ -1,0 +1,49 @@
+// Blocking HART calls over the asynchronous parent channel. Take the ownership before Connect and
+// DataExchange.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "fdt/HART/CommunicationProvider.h"
+#include "fdt/HART/DataExchangeStatus.h"
+#include "fdt/HART/HartDocuments.h"
+#include "fdt/HART/SchemaVersion.h"
+
+class CHartAccessSynchron {
+  public:
+    virtual ~CHartAccessSynchron() = default;
+
+    void SetProvider(CCommunicationProviderBase* provider) { provider_ = provider; }
+    void SetConnectionParameters(std::u16string_view tag, uint8_t shortAddress, std::u16string_view systemTag,
+                                 const SchemaVersion& version = {});
+
+    void Connect();  // with the stored parameters
+    void Connect(std::u16string_view tag, uint8_t shortAddress, std::u16string_view systemTag,
+                 const SchemaVersion& version);
+    void Disconnect();
+    // Request and answer data are hexadecimal text. Confidential data stay out of the log.
+    std::u16string DataExchange(uint8_t command, CDataExchangeStatus& status, std::u16string_view data,
+                                bool confidential = false);
+    void Abort();  // never raises
+
+    bool IsConnected() const;
+    bool ObtainOwnership(uint32_t milliseconds);
+    void ReleaseOwnership();
+
+  private:
+    CCommunicationProviderBase& Provider(const Location& caller) const;
+    std::u16string WaitForAnswer(std::u16string_view invokeId, const Location& caller);
+    void ValidateResponseXML(std::u16string_view response);
+    SchemaVersion GetInstalledSchemaVersion() const;
+
+    CCommunicationProviderBase* provider_ = nullptr;
+    std::u16string tag_;
+    uint8_t shortAddress_ = 0;
+    std::u16string systemTag_;
+    SchemaVersion version_;
+    CHartXMLExtractor extractor_;
+    CHartXMLBuilder builder_;
+    CIdGenerator ids_;
+};
