@@ -47,29 +47,46 @@ struct GUID {
     friend constexpr auto operator<=>(const GUID&, const GUID&) = default;
 };
 
+namespace com {
+
+// Reads the 36 characters between the braces; false: they aren't an id.
+template <class Character>
+constexpr bool ReadId(const Character* text, GUID& id) {
+    std::array<uint8_t, 16> bytes{};
+    size_t digits = 0;
+    for (size_t at = 0; at < 36; ++at) {
+        const Character c = text[at];
+        if (at == 8 || at == 13 || at == 18 || at == 23) {
+            if (c != '-') return false;
+            continue;
+        }
+        int digit = 0;
+        if (c >= '0' && c <= '9')
+            digit = c - '0';
+        else if (c >= 'a' && c <= 'f')
+            digit = c - 'a' + 10;
+        else if (c >= 'A' && c <= 'F')
+            digit = c - 'A' + 10;
+        else
+            return false;
+        uint8_t& byte = bytes[digits++ / 2];
+        byte = static_cast<uint8_t>(byte << 4 | digit);
+    }
+    id.Data1 = uint32_t{bytes[0]} << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3];
+    id.Data2 = static_cast<uint16_t>(bytes[4] << 8 | bytes[5]);
+    id.Data3 = static_cast<uint16_t>(bytes[6] << 8 | bytes[7]);
+    for (size_t i = 0; i < 8; ++i)
+        id.Data4[i] = bytes[8 + i];
+    return true;
+}
+
+}  // namespace com
+
 // "{b97e4a1d-00a3-434a-9379-f41a09bc87c9}"_guid; anything else doesn't compile.
 consteval GUID operator""_guid(const char* text, size_t length) {
-    const auto digit = [&](size_t at) -> uint32_t {
-        const char c = text[at];
-        if (c >= '0' && c <= '9') return c - '0';
-        if (c >= 'a' && c <= 'f') return c - 'a' + 10;
-        if (c >= 'A' && c <= 'F') return c - 'A' + 10;
-        throw "not a hexadecimal digit";
-    };
-    const auto number = [&](size_t at, int digits) {
-        uint32_t value = 0;
-        for (int i = 0; i < digits; ++i)
-            value = value << 4 | digit(at + i);
-        return value;
-    };
-    if (length != 38 || text[0] != '{' || text[9] != '-' || text[14] != '-' || text[19] != '-' ||
-        text[24] != '-' || text[37] != '}')
+    GUID id;
+    if (length != 38 || text[0] != '{' || text[37] != '}' || !com::ReadId(text + 1, id))
         throw "not a class or interface id";
-    GUID id{number(1, 8), static_cast<uint16_t>(number(10, 4)), static_cast<uint16_t>(number(15, 4)), {}};
-    for (int i = 0; i < 2; ++i)
-        id.Data4[i] = static_cast<uint8_t>(number(20 + 2 * i, 2));
-    for (int i = 2; i < 8; ++i)
-        id.Data4[i] = static_cast<uint8_t>(number(25 + 2 * (i - 2), 2));
     return id;
 }
 

@@ -110,7 +110,7 @@ class ComObject : public First, public Others... {
     HRESULT QueryInterface(const GUID& id, void** object) override {
         if (!object) return E_POINTER;
         *object = com::FindInterface<First>(this, id);
-        if (!*object) ((*object = com::FindInterface<Others>(this, id)) || ...);
+        if (!*object) static_cast<void>(((*object = com::FindInterface<Others>(this, id)) || ...));
         if (!*object) return E_NOINTERFACE;
         AddRef();
         return S_OK;
