@@ -1,0 +1,131 @@
+#include "platform/com/Bstr.h"
+#include "platform/com/Classes.h"
+#include "platform/com/Stream.h"
+#include "platform/com/Variant.h"
+
+namespace {
+
+using namespace std::string_literals;
+
+constexpr GUID kId = "{b97e4a1d-00a3-434a-9379-f41a09bc87c9}"_guid;
+
+HRESULT ErrorOf(const std::function<void()>& work) {
+    try {
+        work();
+    } catch (const _com_error& error) {
+        return error.Error();
+    }
+    return S_OK;
+}
+
+TEST(Guid, GoesThroughText) {
+    const std::u16string text = u"{B97E4A1D-00A3-434A-9379-F41A09BC87C9}";
+    EXPECT_EQ(StringFromGUID(kId), text);
+    GUID id;
+    EXPECT_TRUE(GUIDFromString(text, id));
+    EXPECT_EQ(id, kId);
+    id = {};
+    EXPECT_TRUE(GUIDFromString(u"b97e4a1d-00a3-434a-9379-f41a09bc87c9", id));
+    EXPECT_EQ(id, kId);
+    for (const std::u16string& wrong :
+         {u""s, text.substr(1), text.substr(0, 37), text + u" ", u"{B97E4A1D-00A3-434A-9379-F41A09BC87CG}"s,
+          u"{B97E4A1D000A3-434A-9379-F41A09BC87C9}"s})
+        EXPECT_FALSE(GUIDFromString(wrong, id));
+    EXPECT_EQ(id, kId);
+}
+
+TEST(Bstr, CarriesItsLength) {
+    const std::u16string_view zeroInside(u"a\0b", 3);
+    const _bstr_t text(zeroInside);
+    EXPECT_EQ(text.length(), 3u);
+    EXPECT_EQ(TextOf(text.GetBSTR()), zeroInside);
+    EXPECT_EQ(text.GetBSTR()[3], u'\0');
+
+    BSTR odd = SysAllocStringByteLen("abc", 3);
+    EXPECT_EQ(SysStringByteLen(odd), 3u);
+    EXPECT_EQ(SysStringLen(odd), 1u);
+    EXPECT_EQ(odd[2], u'\0');
+    SysFreeString(odd);
+
+    BSTR blank = SysAllocStringLen(nullptr, 2);
+    EXPECT_EQ(TextOf(blank), std::u16string_view(u"\0\0", 2));
+    SysFreeString(blank);
+    EXPECT_EQ(SysAllocStringLen(nullptr, 0x80000000), nullptr);  // more bytes than the length can tell
+}
+
+TEST(Bstr, TreatsNullAsEmptyAndOwnsOneText) {
+    EXPECT_EQ(_bstr_t(), _bstr_t(u""));
+    EXPECT_EQ(_bstr_t(static_cast<const char16_t*>(nullptr)).str(), u"");
+    EXPECT_EQ(TextOf(nullptr), u"");
+
+    _bstr_t text(u"one");
+    _bstr_t copy = text;
+    text = std::move(copy);
+    *text.GetAddress() = SysAllocStringLen(u"two", 3);
+    EXPECT_EQ(text.str(), u"two");
+    copy.Attach(text.Detach());
+    EXPECT_EQ(text.length(), 0u);
+    EXPECT_EQ(copy.str(), u"two");
+}
+
+TEST(Variant, BecomesText) {
+    EXPECT_EQ(_variant_t().ToText(), u"");
+    EXPECT_EQ(_variant_t(u"text").ToText(), u"text");
+    EXPECT_EQ(_variant_t(true).ToText(), u"-1");
+    EXPECT_EQ(_variant_t(false).ToText(), u"0");
+    EXPECT_EQ(_variant_t(-5).ToText(), u"-5");
+    EXPECT_EQ(_variant_t(4294967295u).ToText(), u"4294967295");
+    EXPECT_EQ(ErrorOf([] { _variant_t(_variant_t::Null()).ToText(); }), DISP_E_TYPEMISMATCH);
+}
+
+TEST(ComError, TakesTheThreadsInformationAlong) {
+    SetErrorInfo(ErrorInfo{kId, u"source", u"description"});
+    EXPECT_NO_THROW(CheckHresult(S_FALSE));
+    try {
+        CheckHresult(E_FAIL);
+        FAIL();
+    } catch (const _com_error& error) {
+        EXPECT_EQ(error.Error(), E_FAIL);
+        EXPECT_EQ(error.Source(), u"source");
+        EXPECT_EQ(error.Description(), u"description");
+    }
+    EXPECT_FALSE(GetErrorInfo());
+    EXPECT_EQ(_com_error(E_FAIL).Description(), u"");
+    EXPECT_EQ(_com_error(Hresult(0x80040123)).ErrorMessage(), u"Unknown error 0x80040123");
+}
+
+TEST(MemoryStream, ReadsWhatWasWritten) {
+    const auto stream = CreateMemoryStream();
+    uint32_t count = 0;
+    EXPECT_EQ(stream->Write("abcd", 4, &count), S_OK);
+    EXPECT_EQ(count, 4u);
+    char bytes[8] = {};
+    EXPECT_EQ(stream->Read(bytes, 3, &count), S_OK);
+    EXPECT_EQ(stream->Write("ef", 2, nullptr), S_OK);
+    EXPECT_EQ(stream->Read(bytes + 3, 5, &count), S_OK);
+    EXPECT_EQ(count, 3u);
+    EXPECT_STREQ(bytes, "abcdef");
+    EXPECT_EQ(stream->Read(bytes, 1, &count), S_OK);
+    EXPECT_EQ(count, 0u);
+}
+
+TEST(Classes, CreateByIdWhatIsRegistered) {
+    EXPECT_FALSE(CreateInstance<IStream>(kId));
+    RegisterClass(kId, [](const GUID& iid, void** object) {
+        RegisterClass(kId, nullptr);  // a factory may use the registry
+        return CreateMemoryStream()->QueryInterface(iid, object);
+    });
+    EXPECT_TRUE(CreateInstance<IStream>(kId));
+    void* object = &object;
+    EXPECT_EQ(CoCreateInstance(kId, IStream::iid, &object), REGDB_E_CLASSNOTREG);
+    EXPECT_EQ(object, nullptr);
+    EXPECT_EQ(CoCreateInstance(kId, IStream::iid, nullptr), E_POINTER);
+}
+
+TEST(Classes, DescribeThemselvesToHosts) {
+    EXPECT_FALSE(ProgIDFromCLSID(kId));
+    SetClassesRootValue(u"clsid\\{b97e4a1d-00a3-434a-9379-f41a09bc87c9}\\PROGID", u"Test.Class");
+    EXPECT_EQ(ProgIDFromCLSID(kId), u"Test.Class");
+}
+
+}  // namespace
