@@ -28,8 +28,10 @@ class FormatArgument {
 };
 
 // Each conversion (%d %u %ld %lu %x %X %c %f %e %g %G %s with flags, width and precision) takes the next
-// argument by that argument's own type: "%s" given a number prints the number. "%%" gives "%". A conversion
-// without an argument, and anything unknown, stays in the text as it is. Exponents have at least two digits.
+// argument by that argument's own type, sign and size: "%s" given a number prints the number, "%d" given 2.5
+// prints 2.5, "%u" given -1 prints -1. "%%" gives "%". A conversion without an argument, and anything
+// unknown, stays in the text as it is. Exponents have at least two digits. A text can have any length; what
+// width and precision add to a number is limited.
 std::u16string FormatList(std::u16string_view format, std::initializer_list<FormatArgument> arguments);
 
 template <class... Arguments>

@@ -12,7 +12,7 @@ template <class Number>
 struct ParsedNumber {
     Number value = 0;
     size_t length = 0;        // characters used, leading white space included; 0: there is no number
-    bool outOfRange = false;  // value then holds the nearest limit
+    bool outOfRange = false;  // value then holds the nearest limit; a double: infinity or 0
 };
 
 // radix 2 to 36, or 0: the prefix decides (0x hexadecimal, 0 octal, else decimal).
