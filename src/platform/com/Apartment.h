@@ -25,7 +25,9 @@ void CoUninitialize();  // the last one ends the apartment: calls to its objects
 HRESULT CoGetCurrentLogicalThreadId(GUID* id);
 
 // Waits for any of the handles while serving the calls of other apartments, but neither posted messages nor
-// input. On success `index` tells the lowest signalled handle.
+// input. On success `index` tells the lowest signalled handle; when the time is over RPC_S_CALLPENDING comes
+// back.
+inline constexpr HRESULT RPC_S_CALLPENDING = Hresult(0x80010115);
 HRESULT CoWaitForMultipleHandles(uint32_t milliseconds, const HANDLE* handles, uint32_t count,
                                  uint32_t* index);
 
@@ -51,8 +53,31 @@ class RemoteObject;
 // gone.
 HRESULT CallOwner(RemoteObject& remote, const std::function<HRESULT(IUnknown& object)>& work);
 
-// What a query, a reference and a release on a proxy do.
+// What a query on a proxy does: it gives another proxy, or the object itself when that is free-threaded.
 HRESULT QueryRemote(RemoteObject& remote, const GUID& id, void** object);
+
+// An interface that goes with a call, as an argument or a result: put in by the thread that may use it,
+// fetched by the thread that wants to. Null goes through as null.
+//
+//     HRESULT Advise(IEvents* sink) override {
+//         com::PassedInterface passed;
+//         const HRESULT hr = passed.Put(sink, IEvents::iid);
+//         if (FAILED(hr)) return hr;
+//         return Call([&](IChannel& target) {
+//             com_ptr<IEvents> usable;
+//             const HRESULT fetched = passed.Get(IEvents::iid, usable.Receive());
+//             return FAILED(fetched) ? fetched : target.Advise(usable.Get());
+//         });
+//     }
+class PassedInterface {
+  public:
+    HRESULT Put(IUnknown* object, const GUID& id);  // fails as RegisterInterfaceInGlobal does
+    HRESULT Get(const GUID& id, void** object) const;
+
+  private:
+    com_ptr<IUnknown> direct_;  // usable on any thread
+    std::shared_ptr<RemoteObject> remote_;
+};
 
 // The base of a plain proxy, written beside its interface:
 //

@@ -1,0 +1,139 @@
+#include "platform/threads/Queue.h"
+
+#include <map>
+
+#include "platform/threads/Thread.h"
+
+using threads::stateLock;
+using threads::Thread;
+
+namespace {
+
+// Shared, so that a procedure may replace itself or destroy its window while it runs.
+using SharedProc = std::shared_ptr<const WNDPROC>;
+
+struct Window {
+    std::shared_ptr<Thread> owner;
+    SharedProc procedure;
+};
+
+// Guarded by stateLock. Never destroyed: other threads may still post while the process ends.
+std::map<HWND, Window>& Windows() {
+    static auto& windows = *std::make_unique<std::map<HWND, Window>>().release();
+    return windows;
+}
+
+SharedProc Shared(WNDPROC procedure) {
+    return std::make_shared<const WNDPROC>(procedure ? std::move(procedure) : DefWindowProc);
+}
+
+}  // namespace
+
+HWND CreateMessageWindow(WNDPROC procedure) {
+    static uint64_t last = 0;
+    Window window{threads::CurrentThread().self, Shared(std::move(procedure))};
+    const std::lock_guard lock(stateLock);
+    const HWND created{++last};
+    Windows().emplace(created, std::move(window));
+    return created;
+}
+
+WNDPROC SetWindowProc(HWND window, WNDPROC procedure) {
+    SharedProc replaced = Shared(std::move(procedure));
+    {
+        const std::lock_guard lock(stateLock);
+        const auto found = Windows().find(window);
+        if (found == Windows().end()) return nullptr;
+        found->second.procedure.swap(replaced);
+    }
+    return *replaced;
+}
+
+bool IsWindow(HWND window) {
+    const std::lock_guard lock(stateLock);
+    return Windows().contains(window);
+}
+
+bool PostMessage(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam) {
+    const std::lock_guard lock(stateLock);
+    const auto found = Windows().find(window);
+    if (found == Windows().end()) return false;
+    Thread& owner = *found->second.owner;
+    owner.messages.push_back({owner.arrivals++, {window, message, wParam, lParam}});
+    threads::SettleWaits();
+    return true;
+}
+
+LRESULT SendMessage(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam) {
+    const Thread& thread = threads::CurrentThread();
+    SharedProc procedure;
+    {
+        const std::lock_guard lock(stateLock);
+        const auto found = Windows().find(window);
+        if (found == Windows().end() || found->second.owner.get() != &thread) return 0;
+        procedure = found->second.procedure;
+    }
+    return (*procedure)(window, message, wParam, lParam);
+}
+
+LRESULT DefWindowProc(HWND window, uint32_t message, WPARAM, LPARAM) {
+    if (message == WM_CLOSE) DestroyWindow(window);
+    return 0;
+}
+
+bool DestroyWindow(HWND window) {
+    Thread& thread = threads::CurrentThread();
+    Window destroyed;
+    {
+        const std::lock_guard lock(stateLock);
+        const auto found = Windows().find(window);
+        if (found == Windows().end() || found->second.owner.get() != &thread) return false;
+        destroyed = std::move(found->second);
+        Windows().erase(found);
+        std::erase_if(thread.messages, [&](const auto& queued) { return queued.item.window == window; });
+    }
+    // The window is unknown by now, so nothing can come after this.
+    (*destroyed.procedure)(window, WM_NCDESTROY, 0, 0);
+    return true;
+}
+
+void threads::ForgetWindows(const Thread& thread) {
+    std::map<HWND, Window> forgotten;  // their procedures go after the lock is released
+    const std::lock_guard lock(stateLock);
+    for (auto window = Windows().begin(); window != Windows().end();) {
+        const auto next = std::next(window);
+        if (window->second.owner.get() == &thread) forgotten.insert(Windows().extract(window));
+        window = next;
+    }
+}
+
+bool PeekMessage(MSG& message) {
+    Thread& thread = threads::CurrentThread();
+    for (;;) {
+        std::unique_ptr<threads::QueuedCall> call;
+        {
+            const std::lock_guard lock(stateLock);
+            auto& messages = thread.messages;
+            auto& calls = thread.calls;
+            if (calls.empty() || (!messages.empty() && messages.front().number < calls.front().number)) {
+                if (messages.empty()) return false;
+                message = messages.front().item;
+                messages.pop_front();
+                return true;
+            }
+            call = std::move(calls.front().item);
+            calls.pop_front();
+        }
+        call->Run();
+    }
+}
+
+LRESULT DispatchMessage(const MSG& message) {
+    return SendMessage(message.window, message.message, message.wParam, message.lParam);
+}
+
+uint32_t MsgWaitForMultipleObjects(uint32_t count, const HANDLE* handles, bool waitAll,
+                                   uint32_t milliseconds) {
+    return threads::Wait({handles, count}, waitAll, threads::DeadlineIn(milliseconds),
+                         threads::Until::AnyInput);
+}

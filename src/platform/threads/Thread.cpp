@@ -1,0 +1,154 @@
+#include "platform/threads/Thread.h"
+
+#include <pthread.h>
+
+#include <algorithm>
+#include <atomic>
+#include <system_error>
+#include <vector>
+
+namespace threads {
+
+constinit std::mutex stateLock;
+
+namespace {
+
+// With more handles the results for "abandoned" and for "signalled" would overlap.
+constexpr size_t kMostHandles = 64;
+
+struct WaitInProgress {
+    Thread& thread;
+    std::span<const HANDLE> handles;
+    bool all;
+    Until until;
+    std::optional<uint32_t> result{};
+    std::condition_variable settled{};
+
+    bool QueueEndsIt() const {
+        return (until != Until::HandlesOnly && !thread.calls.empty()) ||
+               (until == Until::AnyInput && !thread.messages.empty());
+    }
+
+    // Ends the wait if that is possible now, and only then takes anything.
+    bool Settle() {
+        const auto signalled = [&](const HANDLE& handle) { return handle->IsSignalled(thread); };
+        const auto first = std::find_if(handles.begin(), handles.end(), signalled);
+        if (first != handles.end() && (!all || std::all_of(first, handles.end(), signalled))) {
+            if (all)
+                TakeAll();
+            else
+                result = static_cast<uint32_t>(first - handles.begin()) + Take(*first);
+        } else if (QueueEndsIt()) {
+            result = static_cast<uint32_t>(handles.size());
+        }
+        return result.has_value();
+    }
+
+  private:
+    uint32_t Take(const HANDLE& handle) { return handle->Take(thread) ? WAIT_ABANDONED_0 : WAIT_OBJECT_0; }
+
+    void TakeAll() {
+        result = WAIT_OBJECT_0;
+        for (size_t i = 0; i < handles.size(); ++i)
+            if (Take(handles[i]) == WAIT_ABANDONED_0 && result == WAIT_OBJECT_0)
+                result = WAIT_ABANDONED_0 + static_cast<uint32_t>(i);
+    }
+};
+
+// Never destroyed: other threads may still wait while the process ends.
+std::vector<WaitInProgress*>& WaitsInProgress() {
+    static auto& waits = *std::make_unique<std::vector<WaitInProgress*>>().release();
+    return waits;
+}
+
+void EndThread(void* ending) {
+    const std::shared_ptr<Thread> thread = std::move(static_cast<Thread*>(ending)->self);
+    ForgetWindows(*thread);
+
+    // Dropped after the lock is released: that answers the callers.
+    decltype(thread->calls) calls;
+    std::shared_ptr<com::Apartment> apartment;
+    const std::lock_guard lock(stateLock);
+    thread->ended = true;
+    thread->messages.clear();
+    calls.swap(thread->calls);
+    apartment.swap(thread->apartment);
+    SettleWaits();
+}
+
+// A key of the thread library rather than a thread_local object: its end comes after that of all thread_local
+// objects, and the main thread keeps its state while the globals are destroyed.
+pthread_key_t ThreadKey() {
+    static const pthread_key_t key = [] {
+        pthread_key_t created;
+        if (const int error = pthread_key_create(&created, EndThread))
+            throw std::system_error(error, std::generic_category(), "pthread_key_create");
+        return created;
+    }();
+    return key;
+}
+
+}  // namespace
+
+std::shared_ptr<Thread> NewThread() {
+    static constinit std::atomic<uint32_t> lastId = 0;
+    return std::make_shared<Thread>(++lastId);
+}
+
+void AdoptThread(const std::shared_ptr<Thread>& thread) {
+    thread->self = thread;
+    pthread_setspecific(ThreadKey(), thread.get());
+}
+
+Thread& CurrentThread() {
+    if (void* const known = pthread_getspecific(ThreadKey())) return *static_cast<Thread*>(known);
+    const std::shared_ptr<Thread> thread = NewThread();
+    AdoptThread(thread);
+    return *thread;
+}
+
+Deadline DeadlineIn(uint32_t milliseconds) {
+    if (milliseconds == INFINITE) return std::nullopt;
+    return std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
+}
+
+uint32_t Wait(std::span<const HANDLE> handles, bool all, Deadline deadline, Until until) {
+    if (handles.size() > kMostHandles || std::ranges::count(handles, nullptr) > 0) return WAIT_FAILED;
+
+    WaitInProgress wait{CurrentThread(), handles, all, until};
+    std::unique_lock lock(stateLock);
+    if (!wait.Settle()) {
+        std::vector<WaitInProgress*>& waits = WaitsInProgress();
+        waits.push_back(&wait);
+        const auto ended = [&] { return wait.result.has_value(); };
+        if (deadline)
+            wait.settled.wait_until(lock, *deadline, ended);
+        else
+            wait.settled.wait(lock, ended);
+        std::erase(waits, &wait);
+    }
+    return wait.result.value_or(WAIT_TIMEOUT);
+}
+
+void SettleWaits() {
+    for (WaitInProgress* const wait : WaitsInProgress())
+        if (!wait->result && wait->Settle()) wait->settled.notify_one();
+}
+
+uint32_t WaitServingCalls(std::span<const HANDLE> handles, Deadline deadline) noexcept {
+    Thread& thread = CurrentThread();
+    for (;;) {
+        const uint32_t result = Wait(handles, false, deadline, Until::Call);
+        if (result != handles.size()) return result;
+
+        std::unique_ptr<QueuedCall> call;
+        {
+            const std::lock_guard lock(stateLock);
+            call = std::move(thread.calls.front().item);
+            thread.calls.pop_front();
+        }
+        call->Run();
+    }
+}
+
+}  // namespace threads

@@ -1,0 +1,93 @@
+// What waits, queues and apartments share (private to the platform).
+//
+// One lock guards every wait object, every queue and every wait in progress. Whoever makes something true
+// that a thread may be waiting for calls SettleWaits before letting go of the lock: it completes, in the
+// order of their arrival, the waits that can now end. So while the lock is free no wait is left that could
+// have ended, no signal gets lost, and nobody has to poll.
+#pragma once
+
+#include <chrono>
+#include <condition_variable>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <span>
+
+#include "platform/com/Types.h"
+#include "platform/threads/Handles.h"
+#include "platform/threads/Queue.h"
+
+namespace com {
+struct Apartment;
+}
+
+namespace threads {
+
+extern std::mutex stateLock;
+
+// A call of another apartment, as it stands in the queue. One that is dropped unserved answers its caller
+// when it is destroyed.
+class QueuedCall {
+  public:
+    virtual ~QueuedCall() = default;
+    virtual void Run() = 0;  // lets no exception out
+};
+
+struct Thread {
+    explicit Thread(uint32_t number) : id(number), logicalId{number, 0, 0, {}} {}
+
+    // Messages and calls are one queue. They lie apart, with the number of their arrival, because a thread
+    // that waits for a call takes the calls only.
+    template <class Item>
+    struct Arrived {
+        uint64_t number;
+        Item item;
+    };
+
+    const uint32_t id;
+
+    // Only the thread itself uses these.
+    GUID logicalId;  // while a call is served: the caller's
+    uint32_t initialised = 0;
+    bool multithreaded = false;
+
+    // Guarded by stateLock; what only the thread itself writes, it also reads without.
+    std::shared_ptr<Thread> self;  // until the thread ends
+    std::shared_ptr<com::Apartment> apartment;
+    uint64_t arrivals = 0;
+    std::deque<Arrived<MSG>> messages;
+    std::deque<Arrived<std::unique_ptr<QueuedCall>>> calls;
+    bool ended = false;
+};
+
+std::shared_ptr<Thread> NewThread();
+void AdoptThread(const std::shared_ptr<Thread>& thread);  // the calling thread is this one from now on
+Thread& CurrentThread();                                  // any thread has one from its first use on
+void ForgetWindows(const Thread& thread);                 // of a thread that ends
+
+using Deadline = std::optional<std::chrono::steady_clock::time_point>;  // none: wait for ever
+Deadline DeadlineIn(uint32_t milliseconds);
+
+// What in the calling thread's queue ends a wait.
+enum class Until { HandlesOnly, Call, AnyInput };
+
+// The one wait that all others are made of. Returns what WaitForMultipleObjects does, or the number of
+// handles when no handle ended it but the queue did.
+uint32_t Wait(std::span<const HANDLE> handles, bool all, Deadline deadline, Until until);
+
+void SettleWaits();  // with stateLock held
+
+// Waits for any of the handles and serves the calls of other apartments meanwhile. Nothing may be thrown
+// here: the one who answers a call works on the caller's stack.
+uint32_t WaitServingCalls(std::span<const HANDLE> handles, Deadline deadline) noexcept;
+
+}  // namespace threads
+
+// What a HANDLE stands for. Both are called with threads::stateLock held.
+class WaitObject {
+  public:
+    virtual ~WaitObject() = default;
+    virtual bool IsSignalled(const threads::Thread& waiting) const = 0;
+    virtual bool Take(threads::Thread& waiting) = 0;  // ends a wait; true: a mutex that its owner abandoned
+};
