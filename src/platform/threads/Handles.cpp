@@ -66,14 +66,21 @@ class ThreadEnd final : public WaitObject {
     const std::shared_ptr<Thread> thread_;
 };
 
+using NamedObjects = std::map<std::u16string, std::weak_ptr<WaitObject>>;
+
+// Guarded by stateLock. Never destroyed: other threads may still run while the process ends.
+NamedObjects& Named() {
+    static NamedObjects& named = *std::make_unique<NamedObjects>().release();
+    return named;
+}
+
 // Null when the name belongs to an object of another kind.
 template <class Object, class... Arguments>
 HANDLE Create(std::u16string_view name, Arguments... arguments) {
     if (name.empty()) return std::make_shared<Object>(arguments...);
 
-    // Never destroyed: other threads may still run while the process ends.
-    static auto& named = *std::make_unique<std::map<std::u16string, std::weak_ptr<WaitObject>>>().release();
     const std::lock_guard lock(stateLock);
+    NamedObjects& named = Named();
     std::erase_if(named, [](const auto& entry) { return entry.second.expired(); });
     std::weak_ptr<WaitObject>& entry = named[std::u16string(name)];
     HANDLE object = entry.lock();
