@@ -406,9 +406,8 @@ TEST_F(ApartmentThreads, CrossingCallsNeverBlockOneAnother) {
         apartments[i].Do([&] { cookies[i] = Register(MakeObject<Runner>().Get()); });
 
     std::atomic<int> arrived = 0;
-    std::vector<HANDLE> finished;
+    const HANDLE finished[] = {CreateEvent(true, false), CreateEvent(true, false), CreateEvent(true, false)};
     for (int i = 0; i < 3; ++i) {
-        finished.push_back(CreateEvent(true, false));
         apartments[i].Post([&, i] {
             for (int round = 0; round < kRounds; ++round)
                 Fetch(cookies[(i + 1) % 3])->Run([&] {
@@ -419,7 +418,7 @@ TEST_F(ApartmentThreads, CrossingCallsNeverBlockOneAnother) {
             SetEvent(finished[i]);
         });
     }
-    EXPECT_EQ(WaitForMultipleObjects(3, finished.data(), true, 50000), WAIT_OBJECT_0);
+    EXPECT_EQ(WaitForMultipleObjects(3, finished, true, 50000), WAIT_OBJECT_0);
     EXPECT_EQ(arrived, 3 * kRounds);
     for (const uint32_t cookie : cookies)
         Revoke(cookie);

@@ -24,7 +24,9 @@ TEST(HandlesThreads, WaitForAnyTakesTheLowestSignalledOneOnly) {
 TEST(HandlesThreads, WaitForAllTakesAllAtOnceOrNone) {
     const HANDLE handles[] = {CreateEvent(false, true), CreateMutex(false), CreateEvent(false, false)};
     EXPECT_EQ(WaitForMultipleObjects(3, handles, true, kShort), WAIT_TIMEOUT);
+    EXPECT_FALSE(ReleaseMutex(handles[1]));
     EXPECT_TRUE(IsSet(handles[0]));
+    EXPECT_EQ(WaitForMultipleObjects(2, handles, true, kShort), WAIT_TIMEOUT) << "the first one is missing";
     EXPECT_FALSE(ReleaseMutex(handles[1]));
 
     SetEvent(handles[0]);

@@ -24,7 +24,9 @@ TEST(QueueThreads, ManyPostersLoseNothingAndKeepTheirOrder) {
     std::map<WPARAM, LPARAM> next;
     const HWND window =
         CreateMessageWindow([&](HWND, uint32_t message, WPARAM poster, LPARAM number) -> LRESULT {
-            if (message == WM_APP) EXPECT_EQ(next[poster]++, number);
+            if (message == WM_APP) {
+                EXPECT_EQ(next[poster]++, number);
+            }
             return 0;
         });
     std::vector<HANDLE> posters;

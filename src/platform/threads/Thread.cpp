@@ -32,15 +32,13 @@ struct WaitInProgress {
     // Ends the wait if that is possible now, and only then takes anything.
     bool Settle() {
         const auto signalled = [&](const HANDLE& handle) { return handle->IsSignalled(thread); };
-        const auto first = std::find_if(handles.begin(), handles.end(), signalled);
-        if (first != handles.end() && (!all || std::all_of(first, handles.end(), signalled))) {
-            if (all)
-                TakeAll();
-            else
-                result = static_cast<uint32_t>(first - handles.begin()) + Take(*first);
-        } else if (QueueEndsIt()) {
+        const auto first = std::ranges::find_if(handles, signalled);
+        if (all && !handles.empty() && std::ranges::all_of(handles, signalled))
+            TakeAll();
+        else if (!all && first != handles.end())
+            result = static_cast<uint32_t>(first - handles.begin()) + Take(*first);
+        else if (QueueEndsIt())
             result = static_cast<uint32_t>(handles.size());
-        }
         return result.has_value();
     }
 
