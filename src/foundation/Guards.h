@@ -8,6 +8,7 @@
 // exceptions and anything else.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -17,10 +18,10 @@
 // The exception being handled, as the guards see it. Call it in a catch block only.
 struct CaughtException {
     CBaseException converted;  // with the guard's location in front
-    // What a logging guard writes:
+    // What a logging guard writes in place of the converted one's location and message. Without a text it is
+    // the message, which is looked up only then: that takes the lock of the language texts.
     std::u16string location;
-    std::u16string text;
-    std::u16string detail;
+    std::optional<std::u16string> text;
 };
 CaughtException DescribeCurrentException(const Location& location);
 

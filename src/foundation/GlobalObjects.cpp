@@ -1,0 +1,21 @@
+// The process-wide objects of the library. They exist from its load to its unload and are reached through the
+// accessors below, each declared with its class.
+#include "foundation/DefaultErrorTexts.h"
+
+namespace {
+
+// Members are made in this order and destroyed in reverse: what is used by others stands before them.
+//
+// XML loader, language support, operating-system abstraction, null namespace manager, FDT namespace manager,
+// logger, default error texts, global interface table.
+struct GlobalObjects {
+    CDefaultErrorTextsImpl defaultErrorTexts;
+};
+
+GlobalObjects objects;
+
+}  // namespace
+
+CDefaultErrorTexts* GetDefaultErrorTexts() {
+    return &objects.defaultErrorTexts;
+}
