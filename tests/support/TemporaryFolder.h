@@ -1,0 +1,26 @@
+// A folder of the test's own, gone with the object.
+#pragma once
+
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+#include "platform/files/Files.h"
+
+class TemporaryFolder {
+  public:
+    TemporaryFolder() {
+        std::string name = (std::filesystem::temp_directory_path() / "pravant-XXXXXX").native();
+        path_ = files::FromNative(mkdtemp(name.data()));
+    }
+    ~TemporaryFolder() { std::filesystem::remove_all(files::ToNative(path_)); }
+    TemporaryFolder(const TemporaryFolder&) = delete;
+    TemporaryFolder& operator=(const TemporaryFolder&) = delete;
+
+    const std::u16string& Path() const { return path_; }
+    std::u16string In(std::u16string_view name) const { return path_ + u"\\" + std::u16string(name); }
+
+  private:
+    std::u16string path_;
+};
