@@ -12,6 +12,37 @@
 class CBinaryBuffer;
 class IVirtualMemory;
 
+// What a parameter's value is. The user interface and stored texts know the types by these numbers.
+namespace DataType {
+inline constexpr int32_t UInt8 = 10;
+inline constexpr int32_t UInt16 = 11;
+inline constexpr int32_t UInt24 = 12;
+inline constexpr int32_t UInt32 = 13;
+inline constexpr int32_t Int8 = 18;
+inline constexpr int32_t Int16 = 19;
+inline constexpr int32_t Int24 = 20;
+inline constexpr int32_t Int32 = 21;
+inline constexpr int32_t Index8 = 40;
+inline constexpr int32_t Index16 = 41;
+inline constexpr int32_t Index24 = 42;
+inline constexpr int32_t Index32 = 43;
+inline constexpr int32_t Float = 50;
+inline constexpr int32_t Double = 51;
+inline constexpr int32_t Enum8 = 60;  // the types from here on are not numeric
+inline constexpr int32_t Enum16 = 61;
+inline constexpr int32_t Enum24 = 62;
+inline constexpr int32_t Enum32 = 63;
+inline constexpr int32_t BitEnum8 = 70;
+inline constexpr int32_t BitEnum16 = 71;
+inline constexpr int32_t BitEnum24 = 72;
+inline constexpr int32_t BitEnum32 = 73;
+inline constexpr int32_t PackedAscii = 80;
+inline constexpr int32_t Ascii = 81;
+inline constexpr int32_t BitString = 82;
+inline constexpr int32_t OctetString = 83;
+inline constexpr int32_t Date = 90;
+}  // namespace DataType
+
 class CValueWrapper {
   public:
     // The only element index in use: the whole value.
