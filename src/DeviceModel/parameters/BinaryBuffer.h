@@ -33,6 +33,10 @@ class CBinaryBuffer {
     std::span<const uint8_t> View(uint32_t offset, uint32_t count) const;
     void Write(const void* data, uint32_t offset, uint32_t count);  // grows
 
+    // Integers of 1 to 8 bytes, in the buffer's byte order. A read that isn't wholly there raises.
+    uint64_t ReadBits(uint32_t offset, uint32_t size) const;
+    void WriteBits(uint64_t bits, uint32_t offset, uint32_t size);
+
     void WriteInt16(int32_t value, uint32_t offset);
     void WriteInt24(int32_t value, uint32_t offset);
     void WriteUInt24(uint32_t value, uint32_t offset);

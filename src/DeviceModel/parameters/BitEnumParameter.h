@@ -28,22 +28,7 @@ class CBitEnumParameter : public CEnumeratedParameter {
     bool Accepts(uint32_t) const override { return true; }
 };
 
-class CBitEnum8Parameter : public CBitEnumParameter {
-  public:
-    CBitEnum8Parameter(IVirtualMemory& memory, int32_t id, std::u16string_view name);
-};
-
-class CBitEnum16Parameter : public CBitEnumParameter {
-  public:
-    CBitEnum16Parameter(IVirtualMemory& memory, int32_t id, std::u16string_view name);
-};
-
-class CBitEnum24Parameter : public CBitEnumParameter {
-  public:
-    CBitEnum24Parameter(IVirtualMemory& memory, int32_t id, std::u16string_view name);
-};
-
-class CBitEnum32Parameter : public CBitEnumParameter {
-  public:
-    CBitEnum32Parameter(IVirtualMemory& memory, int32_t id, std::u16string_view name);
-};
+using CBitEnum8Parameter = TEnumeratedParameter<CBitEnumParameter, DataType::BitEnum8, CUInt8ValueWrapper>;
+using CBitEnum16Parameter = TEnumeratedParameter<CBitEnumParameter, DataType::BitEnum16, CUInt16ValueWrapper>;
+using CBitEnum24Parameter = TEnumeratedParameter<CBitEnumParameter, DataType::BitEnum24, CUInt24ValueWrapper>;
+using CBitEnum32Parameter = TEnumeratedParameter<CBitEnumParameter, DataType::BitEnum32, CUInt32ValueWrapper>;

@@ -80,25 +80,22 @@ class CEnumParameter : public CEnumeratedParameter {
     bool Accepts(uint32_t value) const override { return HasValue(value); }
 };
 
-class CEnum8Parameter : public CEnumParameter {
+// Fixes the width of an enumeration or a bit enumeration.
+template <class Base, int32_t DataTypeCode, class ValueWrapper>
+class TEnumeratedParameter : public Base {
   public:
-    CEnum8Parameter(IVirtualMemory& memory, int32_t id, std::u16string_view name);
+    TEnumeratedParameter(IVirtualMemory& memory, int32_t id, std::u16string_view name)
+        : Base(memory, id, name, DataTypeCode, std::make_unique<ValueWrapper>(memory, id)) {}
+};
+
+class CEnum8Parameter : public TEnumeratedParameter<CEnumParameter, DataType::Enum8, CUInt8ValueWrapper> {
+  public:
+    using TEnumeratedParameter::TEnumeratedParameter;
     CEnum8Parameter& SetValue(uint8_t value);  // whether it has an entry or not
-    // What a user entered is marked, so that the next reading of dependent parameters leaves it alone.
+    // Marks what a user entered: the next reading of dependent parameters leaves it alone.
     bool SetFromEngineeringValue(std::u16string_view text, std::u16string& error) override;
 };
 
-class CEnum16Parameter : public CEnumParameter {
-  public:
-    CEnum16Parameter(IVirtualMemory& memory, int32_t id, std::u16string_view name);
-};
-
-class CEnum24Parameter : public CEnumParameter {
-  public:
-    CEnum24Parameter(IVirtualMemory& memory, int32_t id, std::u16string_view name);
-};
-
-class CEnum32Parameter : public CEnumParameter {
-  public:
-    CEnum32Parameter(IVirtualMemory& memory, int32_t id, std::u16string_view name);
-};
+using CEnum16Parameter = TEnumeratedParameter<CEnumParameter, DataType::Enum16, CUInt16ValueWrapper>;
+using CEnum24Parameter = TEnumeratedParameter<CEnumParameter, DataType::Enum24, CUInt24ValueWrapper>;
+using CEnum32Parameter = TEnumeratedParameter<CEnumParameter, DataType::Enum32, CUInt32ValueWrapper>;

@@ -79,6 +79,10 @@ class CNumericParameter : public CPrimitiveParameter {
                       std::unique_ptr<CNumericValueWrapper> value);
 
   private:
+    CNumericValueWrapper& GetNumber() const { return static_cast<CNumericValueWrapper&>(*GetValueWrapper()); }
+    bool StoreNumber(double rawValue);  // false: the type doesn't hold it
+    std::u16string GetTypeLimitText(double limit) const;
+
     const NumericType& type_;  // of the stored value; index parameters have a data type of their own
     CNumericOptions options_;
     std::vector<CNumericRange> ranges_;
@@ -118,15 +122,8 @@ class CUInt16Parameter : public TNumericParameter<CUInt16ValueWrapper> {
     int32_t DivideBy(int32_t divisor) const;  // truncated; raises std::invalid_argument for 0
 };
 
-class CUInt24Parameter : public TNumericParameter<CUInt24ValueWrapper> {
-  public:
-    using TNumericParameter::TNumericParameter;
-};
-
-class CUInt32Parameter : public TNumericParameter<CUInt32ValueWrapper> {
-  public:
-    using TNumericParameter::TNumericParameter;
-};
+using CUInt24Parameter = TNumericParameter<CUInt24ValueWrapper>;
+using CUInt32Parameter = TNumericParameter<CUInt32ValueWrapper>;
 
 class CInt8Parameter : public TNumericParameter<CInt8ValueWrapper> {
   public:
@@ -143,10 +140,7 @@ class CInt16Parameter : public TNumericParameter<CInt16ValueWrapper> {
     void Increment();  // wraps around
 };
 
-class CInt24Parameter : public TNumericParameter<CInt24ValueWrapper> {
-  public:
-    using TNumericParameter::TNumericParameter;
-};
+using CInt24Parameter = TNumericParameter<CInt24ValueWrapper>;
 
 class CInt32Parameter : public TNumericParameter<CInt32ValueWrapper> {
   public:

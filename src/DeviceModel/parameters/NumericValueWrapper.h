@@ -24,7 +24,8 @@ class CNumericValueWrapper : public CValueWrapper {
     CNumericValueWrapper(int32_t type, IVirtualMemory& memory, int32_t parameterId);
 
     const NumericType& GetNumericType() const { return numericType_; }
-    // What a setter raises for a value beyond the type.
+    void SetNumber(double value);  // any that the type holds
+    // What the setters raise for a value that the type doesn't hold.
     [[noreturn]] void RaiseOutOfRange() const;
 
     std::u16string ToString(uint16_t index = Whole) const override;
@@ -49,9 +50,15 @@ class CNumericValueWrapper : public CValueWrapper {
 
   private:
     void Require(uint32_t operation) const;
+    bool IsMissing() const;  // an older data set can end before this value; writing adds it
     uint64_t LoadBits() const;
     int64_t LoadInteger() const;
+    template <class Integer>
+    Integer GetInteger(uint32_t operation) const;
     void SetInteger(uint32_t operation, int64_t value);
+    void StoreInteger(int64_t value);  // the low bits, as many as the type has
+    template <class Real>
+    void StoreReal(Real value);
     void Store(uint64_t bits);
 
     const NumericType& numericType_;

@@ -120,7 +120,9 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     virtual int32_t GetDataType() const { return dataType_; }
     virtual void AddAction(std::unique_ptr<CUpdaterBase> updater);
     virtual void SetValidator(std::unique_ptr<IValidator> validator);
-    virtual bool OnValueChanged();  // true: something reacts to this parameter
+    // Run what reacts to a typed write, or to raw bytes; true: something did. Observers hear of raw bytes
+    // later, from TellRawValue.
+    virtual bool OnValueChanged();
     virtual bool OnRawValueSet();
     virtual std::u16string GetUnitKey() const { return unitKey_; }
     virtual void ApplyDefaultValue() = 0;
@@ -136,12 +138,12 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     // The two halves of SetRawValue: what happened while storing, for telling after the memory's lock is
     // left.
     struct RawChange {
-        bool changed = false;
+        bool changed = false;  // the bytes differ from the ones before
         bool reacted = false;
         bool tellObservers = false;
     };
     RawChange StoreRawValue(std::span<const uint8_t> bytes);
-    void TellRawValue(const RawChange& change);
+    void TellRawValue(const RawChange& change) const;
 
     void AddDependentParameter(CParameterBase* parameter) { dependents_.push_back(parameter); }
     const std::vector<CParameterBase*>& GetDependentParameters() const { return dependents_; }

@@ -57,6 +57,8 @@ class CValueWrapper {
     virtual std::span<const uint8_t> GetRawData(uint16_t index = Whole) const;
     virtual void SetRawData(std::span<const uint8_t> bytes,
                             uint16_t index = Whole);  // both buffers, no notification
+    // Whether the main buffer holds exactly these bytes; false when it doesn't hold all of the value.
+    bool HasRawData(std::span<const uint8_t> bytes) const;
 
     virtual std::u16string ToString(uint16_t index = Whole) const;
     virtual void SetString(std::u16string_view text, uint16_t index = Whole);
@@ -98,6 +100,7 @@ class CValueWrapper {
 
   protected:
     void SetOffset(uint32_t offset) { offset_ = offset; }  // once, when the value's bytes are reserved
+    std::span<const uint8_t> FindIn(const CBinaryBuffer& buffer) const;  // empty: not wholly there
     uint32_t GetOffset() const { return offset_; }
     IVirtualMemory& GetMemory() const { return memory_; }
     int32_t GetParameterId() const { return parameterId_; }

@@ -1,0 +1,206 @@
+#include "DeviceModel/parameters/ParameterBase.h"
+
+#include <ctime>
+
+#include "DeviceModel/methods/Operations.h"
+#include "DeviceModel/parameters/EnumParameter.h"
+#include "DeviceModel/parameters/IVirtualMemory.h"
+#include "foundation/Guards.h"
+#include "foundation/LanguageSupport.h"
+#include "platform/threads/Clock.h"
+
+CParameterBase::CParameterBase(int32_t kind, IVirtualMemory& memory, int32_t id, std::u16string_view name)
+    : name_(name), kind_(kind), memory_(memory), id_(id), timeStamp_(CurrentTimeStamp()) {}
+
+std::u16string CParameterBase::GetAdditionalDescription() const {
+    return u"<AdditionalDescription/>";
+}
+
+void CParameterBase::SetLabel(std::u16string_view key) {
+    labelKey_ = key;
+    NotifyAttributeChanged();
+}
+
+void CParameterBase::SetHelp(std::u16string_view key) {
+    helpKey_ = key;
+    NotifyAttributeChanged();
+}
+
+// Time stamps have always been UTC fields read as local time; whoever compares them expects that.
+int64_t CParameterBase::CurrentTimeStamp() {
+    const SYSTEMTIME utc = SystemClock().GetSystemTime();
+    if (utc.wYear < 1900) return 0;
+    std::tm fields = {};
+    fields.tm_year = utc.wYear - 1900;
+    fields.tm_mon = utc.wMonth - 1;
+    fields.tm_mday = utc.wDay;
+    fields.tm_hour = utc.wHour;
+    fields.tm_min = utc.wMinute;
+    fields.tm_sec = utc.wSecond;
+    fields.tm_isdst = -1;
+    return std::mktime(&fields);
+}
+
+void CParameterBase::NotifyAttributeChanged() const {
+    if (notifiesChanges_) memory_.Notify(ValueEvent::AttributeChanged, id_);
+}
+
+CPrimitiveParameter::CPrimitiveParameter(IVirtualMemory& memory, int32_t id, std::u16string_view name,
+                                         int32_t dataType)
+    : CParameterBase(ParameterKind::Primitive, memory, id, name), dataType_(dataType) {}
+
+void CPrimitiveParameter::AddAction(std::unique_ptr<CUpdaterBase> updater) {
+    updaters_.push_back(std::move(updater));
+}
+
+void CPrimitiveParameter::SetValidator(std::unique_ptr<IValidator> validator) {
+    validator_ = std::move(validator);
+}
+
+bool CPrimitiveParameter::OnValueChanged() {
+    bool reacted = !updaters_.empty();
+    if (updatersEnabled_)
+        for (const auto& updater : updaters_)
+            updater->OnValueChanged();
+
+    for (CParameterBase* dependent : dependents_) {
+        if (!dependent->IsCommunicated()) continue;
+        if (auto* primitive = dynamic_cast<CPrimitiveParameter*>(dependent)) primitive->SetValid(false);
+        reacted = true;
+    }
+
+    std::u16string unused;
+    Validate(unused);
+    for (IParameterObserver* observer : observers_)
+        observer->OnValueChanged(GetId(), GetMemory().GetKind());
+    return reacted;
+}
+
+bool CPrimitiveParameter::OnRawValueSet() {
+    if (updatersEnabled_)
+        for (const auto& updater : updaters_)
+            updater->OnRawValueSet();
+    std::u16string unused;
+    Validate(unused);
+    return !updaters_.empty();
+}
+
+// A validator reports, it never refuses.
+bool CPrimitiveParameter::Validate(std::u16string& error) const {
+    if (validator_) validator_->Check(*this, error);
+    return true;
+}
+
+uint32_t CPrimitiveParameter::GetSize() const {
+    return GetValueWrapper()->GetSize();
+}
+
+std::span<const uint8_t> CPrimitiveParameter::GetRawData() const {
+    return GetValueWrapper()->GetRawData();
+}
+
+std::span<const uint8_t> CPrimitiveParameter::GetBufferData() const {
+    return GetRawData();
+}
+
+std::u16string CPrimitiveParameter::GetUnit() const {
+    if (!unitKey_.empty()) return GetLanguageText(unitKey_);
+    if (!unitParameter_) return {};
+    if (const auto* units = dynamic_cast<const CEnumParameter*>(unitParameter_))
+        return GetLanguageText(units->GetSelectedDescription());
+    return unitParameter_->GetDisplayValue();
+}
+
+void CPrimitiveParameter::SetRawValue(std::span<const uint8_t> bytes) {
+    TellRawValue(StoreRawValue(bytes));
+}
+
+CPrimitiveParameter::RawChange CPrimitiveParameter::StoreRawValue(std::span<const uint8_t> bytes) {
+    RawChange change;
+    change.changed = !GetValueWrapper()->HasRawData(bytes);
+    if (change.changed) GetValueWrapper()->SetRawData(bytes);
+
+    const bool wasValid = valid_;
+    valid_ = true;
+    if (change.changed || !wasValid) {
+        change.reacted = OnRawValueSet();
+        change.tellObservers = true;
+    }
+    valueOrigin_ = ValueOrigin::Device;
+    return change;
+}
+
+void CPrimitiveParameter::TellRawValue(const RawChange& change) const {
+    if (change.tellObservers)
+        for (IParameterObserver* observer : observers_)
+            observer->OnRawValueSet(GetId(), GetMemory().GetKind());
+    if (change.changed && change.reacted) GetMemory().Notify(ValueEvent::ValueChanged, GetId());
+}
+
+void CPrimitiveParameter::SetHandling(int32_t handling) {
+    handling_ = handling;
+    NotifyAttributeChanged();
+}
+
+void CPrimitiveParameter::SetVisible(bool visible) {
+    visible_ = visible;
+    NotifyAttributeChanged();
+}
+
+void CPrimitiveParameter::SetUnit(std::u16string_view key) {
+    unitKey_ = key;
+    NotifyAttributeChanged();
+}
+
+void CPrimitiveParameter::SetUnitParameter(CPrimitiveParameter* parameter) {
+    unitParameter_ = parameter;
+    NotifyAttributeChanged();
+}
+
+void CPrimitiveParameter::SetRefreshing(bool refreshing) {
+    refreshing_ = refreshing;
+    NotifyAttributeChanged();
+}
+
+void CPrimitiveParameter::SetPreEditAction(int32_t methodId, IOperations* executor) {
+    preEditAction_ = methodId;
+    actionExecutor_ = executor;
+    NotifyAttributeChanged();
+}
+
+void CPrimitiveParameter::AddPostEditAction(int32_t methodId, IOperations* executor) {
+    actionExecutor_ = executor;
+    lastPostEditAction_ = methodId;
+    postEditActions_.push_back({methodId, executor});
+    NotifyAttributeChanged();
+}
+
+namespace {
+
+// The method's dialogs go to the first control that gets the memory's events.
+bool ExecuteAction(const Location& location, const IVirtualMemory& memory, int32_t methodId,
+                   IOperations* executor) {
+    if (!executor || methodId == 0) return true;
+    bool succeeded = false;
+    const CBaseException error = HoldErrors(location, [&] {
+        const auto& targets = memory.GetNotificationTargets();
+        succeeded = executor->ExecuteMethod(methodId, targets.empty() ? u"" : targets.front());
+    });
+    if (error.IsSet()) LogError(u"", error);
+    return succeeded;
+}
+
+}  // namespace
+
+bool CPrimitiveParameter::ExecutePreEditAction() const {
+    return ExecuteAction(u"CPrimitiveParameter::ExecutePreEditAction", GetMemory(), preEditAction_,
+                         actionExecutor_);
+}
+
+bool CPrimitiveParameter::ExecutePostEditAction(const CPrimitiveParameter& parameter) {
+    bool succeeded = true;
+    for (const PostEditAction& action : parameter.postEditActions_)
+        succeeded &= ExecuteAction(u"CPrimitiveParameter::ExecutePostEditAction", parameter.GetMemory(),
+                                   action.methodId, action.executor);
+    return succeeded;
+}
