@@ -1,0 +1,228 @@
+#include "DeviceModel/parameters/VirtualMemory.h"
+
+#include <algorithm>
+
+#include "DeviceModel/parameters/IParameters.h"
+#include "foundation/Conversions.h"
+#include "foundation/Exceptions.h"
+#include "foundation/LanguageSupport.h"
+#include "foundation/Threading.h"
+#include "platform/text/Format.h"
+
+CVirtualMemory::CVirtualMemory(CBinaryBuffer* buffer, ICommonServices& services, std::u16string_view name,
+                               bool online)
+    : ownBuffer_(buffer ? nullptr : std::make_unique<CBinaryBuffer>()),
+      main_(buffer ? buffer : ownBuffer_.get()),
+      services_(services),
+      name_(name),
+      online_(online) {}
+
+CVirtualMemory::~CVirtualMemory() = default;
+
+// Parameters
+
+void CVirtualMemory::LogAccess(int32_t severity, std::u16string_view message, std::u16string_view key,
+                               int32_t id) const {
+    services_.GetLogger()->Log(severity, message, text::Format(GetLanguageText(key), id));
+}
+
+void CVirtualMemory::AddParameter(std::unique_ptr<CParameterBase> parameter, int32_t id) {
+    Entry& entry = parameters_[id];
+    if (entry.parameter) {
+        if (id == -1)
+            LogAccess(Severity::Warning,
+                      u"Parameter with unknwon address used. Is this is a local varisble in a method?",
+                      u"PARAMETER_ID_DUPLICATE", id);
+        else
+            LogAccess(Severity::Error, u"Access violation!", u"PARAMETER_ID_DUPLICATE", id);
+        replaced_.push_back(std::move(entry.parameter));
+    }
+    entry.primitive = parameter->GetKind() == ParameterKind::Primitive
+                          ? dynamic_cast<CPrimitiveParameter*>(parameter.get())
+                          : nullptr;
+    entry.parameter = std::move(parameter);
+    byId_[id] = &entry;
+    ids_.push_back(id);
+}
+
+const CVirtualMemory::Entry* CVirtualMemory::Find(int32_t id) const {
+    const auto found = byId_.find(id);
+    return found == byId_.end() ? nullptr : found->second;
+}
+
+const CVirtualMemory::Entry* CVirtualMemory::FindOrLog(int32_t id) const {
+    const Entry* entry = Find(id);
+    if (!entry) LogAccess(Severity::Error, u"Access violation!", u"PARAMETER_ID_NOT_FOUND", id);
+    return entry;
+}
+
+CParameterBase* CVirtualMemory::LookupParameter(int32_t id) const {
+    const Entry* entry = Find(id);
+    return entry ? entry->parameter.get() : nullptr;
+}
+
+CParameterBase* CVirtualMemory::GetParameter(int32_t id) const {
+    const Entry* entry = FindOrLog(id);
+    return entry ? entry->parameter.get() : nullptr;
+}
+
+CPrimitiveParameter* CVirtualMemory::GetPrimitiveParameter(int32_t id) const {
+    const Entry* entry = FindOrLog(id);
+    if (entry && entry->parameter->GetKind() != ParameterKind::Primitive) {
+        LogAccess(Severity::Error, u"Type violation!", u"PARAMETER_ID_NOT_FOUND", id);
+        throw TextException("Parameter is not of type primitive");
+    }
+    if (!entry || !entry->primitive) throw TextException("Parameter is unknown");
+    return entry->primitive;
+}
+
+CPrimitiveParameter* CVirtualMemory::GetNumericParameter(int32_t id) const {
+    const Entry* entry = Find(id);
+    if (!entry || !entry->primitive || !entry->primitive->GetValueWrapper()->IsNumeric())
+        throw std::exception();
+    return entry->primitive;
+}
+
+template <class Wanted>
+std::vector<int32_t> CVirtualMemory::SelectPrimitives(Wanted&& wanted) const {
+    std::vector<int32_t> ids;
+    for (const auto& [id, entry] : parameters_)
+        if (entry.primitive && wanted(*entry.primitive)) ids.push_back(id);
+    return ids;
+}
+
+std::vector<int32_t> CVirtualMemory::GetParametersDifferentFrom(const IVirtualMemory& other) const {
+    return SelectPrimitives([&](const CPrimitiveParameter& parameter) {
+        const CPrimitiveParameter* counterpart = other.GetPrimitiveParameter(parameter.GetId());
+        return !parameter.GetValueWrapper()->IsEqual(*counterpart->GetValueWrapper());
+    });
+}
+
+std::vector<int32_t> CVirtualMemory::GetModifiedParameterIds() const {
+    if (!working_) return {};
+    return SelectPrimitives([](const CPrimitiveParameter& parameter) {
+        return !parameter.GetValueWrapper()->EqualsWorkingCopy();
+    });
+}
+
+std::vector<int32_t> CVirtualMemory::GetReadableParameterIds() const {
+    return SelectPrimitives([](const CPrimitiveParameter& parameter) {
+        return parameter.GetHandling() == Handling::Read || parameter.GetHandling() == Handling::ReadWrite;
+    });
+}
+
+std::vector<int32_t> CVirtualMemory::GetParameterIdsWithUpdaters() const {
+    std::vector<int32_t> ids = SelectPrimitives(
+        [](const CPrimitiveParameter& parameter) { return !parameter.GetUpdaters().empty(); });
+    const auto order = [this](int32_t id) {
+        return static_cast<uint32_t>(Find(id)->primitive->GetUpdaterOrder());
+    };
+    std::ranges::stable_sort(ids, std::greater<>(), order);
+    return ids;
+}
+
+// Updaters
+
+void CVirtualMemory::SetMenuBuilderOnUpdaters(IMenuBuilder* menuBuilder) {
+    for (const auto& [id, entry] : parameters_) {
+        if (!entry.primitive || !entry.primitive->AreUpdatersEnabled()) continue;
+        for (const auto& updater : entry.primitive->GetUpdaters()) {
+            updater->SetMenuBuilder(menuBuilder);
+            updater->OnValueChanged();
+        }
+    }
+}
+
+void CVirtualMemory::RunUpdaters(bool valueChanged) {
+    for (const auto& [id, entry] : parameters_) {
+        if (!entry.primitive || !entry.primitive->AreUpdatersEnabled()) continue;
+        for (const auto& updater : entry.primitive->GetUpdaters())
+            valueChanged ? updater->OnValueChanged() : updater->OnRawValueSet();
+    }
+}
+
+// Values and their events
+
+CRITICAL_SECTION* CVirtualMemory::GetLock() const {
+    return owner_ ? owner_->GetLock() : nullptr;
+}
+
+void CVirtualMemory::SetValueBytes(int32_t id, std::span<const uint8_t> bytes) {
+    CPrimitiveParameter& parameter = *GetPrimitiveParameter(id);
+    CAutoLock lock(GetLock());
+    const CPrimitiveParameter::RawChange change = parameter.StoreRawValue(bytes);
+    parameter.SetTimeStamp(CParameterBase::CurrentTimeStamp());
+    // An observer may call the frame, and the frame's thread may be waiting for this very lock.
+    lock.Unlock();
+
+    parameter.TellRawValue(change);
+    if (!sink_) return;
+    Notify(ValueEvent::ReceivedFromDevice, id);
+    if (!change.changed) return;
+    for (const CParameterBase* dependent : parameter.GetDependentParameters())
+        Notify(ValueEvent::ReceivedFromDevice, dependent->GetId());
+}
+
+void CVirtualMemory::NotifyValueChanged(int32_t id) {
+    const Entry* entry = FindOrLog(id);
+    if (entry && entry->primitive && entry->primitive->OnValueChanged()) Notify(ValueEvent::ValueChanged, id);
+}
+
+void CVirtualMemory::Notify(int32_t event, int32_t id) {
+    if (!sink_) return;
+    const std::u16string payload = CConversions::to_string(static_cast<uint32_t>(id));
+    for (const std::u16string& target : targets_)
+        if (!filter_ || filter_(id, target)) sink_->NotifyControl(target, event, payload);
+}
+
+void CVirtualMemory::NotifyByText(int32_t event, std::u16string_view id) {
+    try {
+        Notify(event, static_cast<int32_t>(CConversions::to_uint(id, 10)));
+    } catch (...) {
+        // Not a number: the controls know what the text means.
+        if (!sink_) return;
+        for (const std::u16string& target : targets_)
+            sink_->NotifyControl(target, event, id);
+    }
+}
+
+// The buffers
+
+CBinaryBuffer* CVirtualMemory::GetBuffer(bool working) const {
+    return working && working_ ? working_.get() : main_;
+}
+
+void CVirtualMemory::CreateWorkingCopy() {
+    working_.reset();
+    if (main_) working_ = std::make_unique<CBinaryBuffer>(*main_);
+}
+
+bool CVirtualMemory::DiscardWorkingCopy() {
+    if (!working_) return false;
+    CreateWorkingCopy();
+    RunUpdaters(true);
+    return true;
+}
+
+bool CVirtualMemory::CommitWorkingCopy() {
+    if (!working_ || !main_) return false;
+    const bool changed = CompareWorkingCopy();
+    if (changed) modified_ = true;
+    main_->Assign(*working_);
+    return changed;
+}
+
+bool CVirtualMemory::CompareWorkingCopy() const {
+    return working_ && main_ && !working_->IsEqual(*main_);
+}
+
+CBinaryBuffer& CVirtualMemory::CopyOut(CBinaryBuffer& destination) const {
+    destination.Assign(*GetBuffer(true));
+    return destination;
+}
+
+CBinaryBuffer& CVirtualMemory::CopyIn(const CBinaryBuffer& source) {
+    CBinaryBuffer& target = *GetBuffer(true);
+    target.Assign(source);
+    return target;
+}
