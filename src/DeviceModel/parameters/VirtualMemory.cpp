@@ -3,11 +3,18 @@
 #include <algorithm>
 
 #include "DeviceModel/parameters/IParameters.h"
+#include "DeviceModel/parameters/NumericParameter.h"
 #include "foundation/Conversions.h"
 #include "foundation/Exceptions.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/Threading.h"
 #include "platform/text/Format.h"
+
+namespace {
+
+constexpr int32_t kOpenBreakoutTorqueSetting = 42;
+
+}  // namespace
 
 CVirtualMemory::CVirtualMemory(CBinaryBuffer* buffer, ICommonServices& services, std::u16string_view name,
                                bool online)
@@ -200,6 +207,9 @@ void CVirtualMemory::CreateWorkingCopy() {
 bool CVirtualMemory::DiscardWorkingCopy() {
     if (!working_) return false;
     CreateWorkingCopy();
+    // What an open breakout goes back to follows the values that are valid again.
+    if (auto* setting = dynamic_cast<CUInt8Parameter*>(GetParameter(kOpenBreakoutTorqueSetting)))
+        setting->SaveRestoreValue(setting->GetValue());
     RunUpdaters(true);
     return true;
 }
