@@ -101,6 +101,8 @@ class CCommand {
     int32_t nextTransaction_ = 0;
 
   private:
+    CTransaction* TransactionToFill(int32_t number) const;
+
     std::u16string name_;
 };
 

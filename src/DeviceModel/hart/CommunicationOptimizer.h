@@ -3,6 +3,15 @@
 #pragma once
 
 #include <cstdint>
+#include <set>
+#include <vector>
+
+#include "foundation/Threading.h"
+
+class CCommandAssembler;
+class CCommandSelector;
+class ICommandBasedCommunication;
+class IParameters;
 
 class ICommunicationOptimizer {
   public:
@@ -14,4 +23,31 @@ class ICommunicationOptimizer {
     virtual bool IsReadNeeded(int32_t parameterId) = 0;
     virtual void Clear() = 0;
     virtual void ForgetReadCommand(int32_t parameterId) = 0;
+};
+
+class CCommunicationOptimizer : public ICommunicationOptimizer {
+  public:
+    // The communication, when there is one, has the last word on which command reads a parameter.
+    CCommunicationOptimizer(const CCommandSelector& selector, const CCommandAssembler& assembler,
+                            const IParameters& parameters, ICommandBasedCommunication* communication);
+
+    void ForgetParameter(int32_t parameterId) override;
+    void MarkParameterRead(int32_t parameterId) override;
+    bool IsReadNeeded(int32_t parameterId) override;
+    void Clear() override;
+    void ForgetReadCommand(int32_t parameterId) override;
+
+  private:
+    struct Reply {
+        std::vector<uint32_t> parameterIds;
+        bool hasUnreachableElement = false;
+    };
+    Reply GetReadReply(int32_t parameterId) const;  // raises when no command reads the parameter
+
+    std::set<uint32_t> read_;
+    const CCommandSelector& selector_;
+    const CCommandAssembler& assembler_;
+    const IParameters& parameters_;
+    ICommandBasedCommunication* communication_;
+    Threading::CCriticalSection lock_;  // over `read_`; nobody is called while it is held
 };
