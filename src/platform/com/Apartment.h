@@ -18,7 +18,9 @@ inline constexpr uint32_t COINIT_APARTMENTTHREADED = 2;
 
 HRESULT CoInitialize();  // the thread becomes an apartment; S_FALSE when it is one already
 HRESULT CoInitializeEx(uint32_t mode);
-void CoUninitialize();  // the last one ends the apartment: calls to its objects fail with RPC_E_DISCONNECTED
+// The last one ends the apartment: calls to its objects fail with RPC_E_DISCONNECTED from now on, and the
+// references that other apartments held are released here. A thread that ends without it never releases them.
+void CoUninitialize();
 
 // Equal for a thread and for the calls that it makes into other apartments; different for independent
 // threads.

@@ -32,8 +32,8 @@ bool ReleaseMutex(const HANDLE& mutex);                                // false:
 HANDLE CreateThread(std::function<uint32_t()> body, uint32_t* threadId = nullptr);
 uint32_t GetCurrentThreadId();
 
-// The plain wait: it serves nothing. For "any", the lowest signalled index is reported and only that one is
-// consumed; "all" consumes all at once or none. A mutex whose owner ended without releasing it gives
-// WAIT_ABANDONED_0 + index.
+// The plain wait, for at most 64 handles: it serves nothing. For "any", the lowest signalled index is
+// reported and only that one is consumed; "all" consumes all at once or none. A mutex whose owner ended
+// without releasing it gives WAIT_ABANDONED_0 + index.
 uint32_t WaitForMultipleObjects(uint32_t count, const HANDLE* handles, bool waitAll, uint32_t milliseconds);
 uint32_t WaitForSingleObject(const HANDLE& handle, uint32_t milliseconds);

@@ -29,7 +29,8 @@ WNDPROC SetWindowProc(HWND window, WNDPROC procedure);  // returns the one befor
 bool IsWindow(HWND window);
 bool PostMessage(HWND window, uint32_t message, WPARAM wParam,
                  LPARAM lParam);  // any thread; false: window is gone
-LRESULT SendMessage(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam);  // the window's own thread
+// Only on the window's own thread; elsewhere it does nothing and returns 0.
+LRESULT SendMessage(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam);
 LRESULT DefWindowProc(HWND window, uint32_t message, WPARAM wParam,
                       LPARAM lParam);  // WM_CLOSE destroys the window
 bool DestroyWindow(
