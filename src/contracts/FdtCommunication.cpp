@@ -12,8 +12,15 @@ struct CommunicationProxy final : com::Proxy<IFdtCommunication> {
     }
     HRESULT ConnectRequest(IFdtCommunicationEvents* events, BSTR invokeId, BSTR protocolId, BSTR request,
                            VARIANT_BOOL* result) override {
+        com::PassedInterface passed;
+        const HRESULT hr = passed.Put(events, IFdtCommunicationEvents::iid);
+        if (FAILED(hr)) return hr;
         return Call([&](IFdtCommunication& channel) {
-            return channel.ConnectRequest(events, invokeId, protocolId, request, result);
+            com_ptr<IFdtCommunicationEvents> usable;
+            const HRESULT fetched = passed.Get(IFdtCommunicationEvents::iid, usable.Receive());
+            return FAILED(fetched)
+                       ? fetched
+                       : channel.ConnectRequest(usable.Get(), invokeId, protocolId, request, result);
         });
     }
     HRESULT DisconnectRequest(BSTR invokeId, BSTR request, VARIANT_BOOL* result) override {

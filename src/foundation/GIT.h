@@ -1,7 +1,6 @@
 // Interface pointers for other threads: registered where they live, fetched where they are needed.
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 
 #include "platform/com/Apartment.h"
@@ -26,10 +25,8 @@ class CGIT {
 
   private:
     void Fetch(uint32_t cookie, const GUID& interfaceId, void** object);
-    com_ptr<IGlobalInterfaceTable> Table();
 
     com_ptr<IGlobalInterfaceTable> table_;
-    std::atomic<int32_t> registrations_{0};
 };
 
 CGIT* GetGIT();

@@ -120,6 +120,8 @@ class CLogicalThreadLock : public ILockable {
 
 }  // namespace Threading
 
+Threading::COsAbstraction* GetOsAbstraction();
+
 // Dispatches everything that is queued for the calling thread, but drops keyboard and mouse input.
 void PumpMessages();
 
