@@ -1,5 +1,7 @@
 #include "DeviceModel/parameters/ParameterFactory.h"
 
+#include <type_traits>
+
 #include "DeviceModel/parameters/IndexParameter.h"
 
 template <class Parameter, class... Arguments>

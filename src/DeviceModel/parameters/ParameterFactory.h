@@ -2,8 +2,6 @@
 // memory's buffer, and so of every stored data set.
 #pragma once
 
-#include <type_traits>
-
 #include "DeviceModel/parameters/BitEnumParameter.h"
 #include "DeviceModel/parameters/Collection.h"
 #include "DeviceModel/parameters/CommonServices.h"

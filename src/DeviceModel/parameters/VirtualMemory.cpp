@@ -156,9 +156,10 @@ CRITICAL_SECTION* CVirtualMemory::GetLock() const {
 
 void CVirtualMemory::SetValueBytes(int32_t id, std::span<const uint8_t> bytes) {
     CPrimitiveParameter& parameter = *GetPrimitiveParameter(id);
+    const int64_t now = CParameterBase::CurrentTimeStamp();
     CAutoLock lock(GetLock());
     const CPrimitiveParameter::RawChange change = parameter.StoreRawValue(bytes);
-    parameter.SetTimeStamp(CParameterBase::CurrentTimeStamp());
+    parameter.SetTimeStamp(now);
     // An observer may call the frame, and the frame's thread may be waiting for this very lock.
     lock.Unlock();
 

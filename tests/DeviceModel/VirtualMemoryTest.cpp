@@ -1,0 +1,187 @@
+#include "DeviceModel/parameters/VirtualMemory.h"
+
+#include <future>
+#include <thread>
+
+#include "DeviceModel/TestMemory.h"
+#include "DeviceModel/parameters/Parameters.h"
+#include "foundation/Threading.h"
+
+using VirtualMemoryTest = MemoryTest;
+
+TEST_F(VirtualMemoryTest, ListsParametersInTheOrderThatEachUserNeeds) {
+    for (const int32_t id : {46000, 3, 9, 1})
+        factory.CreateNumericParameter(id, u"", DataType::UInt8);
+    for (const int32_t id : {46000, 9, 1})
+        React(id);
+    memory.GetPrimitiveParameter(9)->SetUpdaterOrder(100);
+    memory.GetPrimitiveParameter(3)->SetHandling(Handling::Write);
+
+    EXPECT_EQ(memory.GetParameterIds(), (Ids{46000, 3, 9, 1}));
+    EXPECT_EQ(memory.GetReadableParameterIds(), (Ids{1, 9, 46000}));
+    EXPECT_EQ(memory.GetParameterIdsWithUpdaters(), (Ids{9, 1, 46000}));
+}
+
+TEST_F(VirtualMemoryTest, ReportsUnknownWrongAndDuplicateParameters) {
+    factory.CreateStandardCollection(1, u"group");
+    const CParameterBase* first = factory.CreateNumericParameter(7, u"first", DataType::UInt8);
+    factory.CreateStringParameter(8, u"text", DataType::Ascii, 4);
+
+    EXPECT_EQ(memory.LookupParameter(2), nullptr);
+    EXPECT_TRUE(services.log.empty());
+    EXPECT_EQ(memory.GetParameter(2), nullptr);
+    EXPECT_EQ(RaisedText([&] { memory.GetPrimitiveParameter(2); }), "Parameter is unknown");
+    EXPECT_EQ(RaisedText([&] { memory.GetPrimitiveParameter(1); }), "Parameter is not of type primitive");
+    for (const int32_t id : {1, 2, 8})
+        EXPECT_THROW(memory.GetNumericParameter(id), std::exception) << id;
+
+    const CParameterBase* second = factory.CreateNumericParameter(7, u"second", DataType::UInt8);
+    EXPECT_EQ(memory.GetParameter(7), second);
+    EXPECT_EQ(first->GetName(), u"first");  // whoever depends on it still may
+    EXPECT_EQ(memory.GetParameterCount(), 4);
+    EXPECT_EQ(services.log, (Events{"0 Access violation!", "0 Access violation!", "0 Type violation!",
+                                    "0 Access violation!"}));
+}
+
+TEST_F(VirtualMemoryTest, AnEditIsCommittedOrDiscardedAsAWhole) {
+    constexpr int32_t kTorqueSetting = 42;
+    factory.CreateNumericParameter(1, u"", DataType::UInt8);
+    auto* setting =
+        static_cast<CUInt8Parameter*>(factory.CreateNumericParameter(kTorqueSetting, u"", DataType::UInt8));
+    int reactions = 0;
+    React(1, [&](bool valueChanged) { reactions += valueChanged; });
+
+    EXPECT_FALSE(memory.CommitWorkingCopy());
+    EXPECT_FALSE(memory.DiscardWorkingCopy());
+    Value(kTorqueSetting).SetUChar(3);
+    memory.CreateWorkingCopy();
+    Value(1).SetUChar(5);
+    EXPECT_EQ(Bytes(), (ByteList{0, 3}));
+    EXPECT_EQ(memory.GetModifiedParameterIds(), (Ids{1}));
+    EXPECT_TRUE(memory.CommitWorkingCopy());
+    EXPECT_FALSE(memory.CommitWorkingCopy());
+    EXPECT_TRUE(memory.IsModified());
+    EXPECT_EQ(Bytes(), (ByteList{5, 3}));
+
+    Value(1).SetUChar(6);
+    Value(kTorqueSetting).SetUChar(4);
+    reactions = 0;
+    EXPECT_TRUE(memory.DiscardWorkingCopy());
+    EXPECT_EQ(Bytes(true), (ByteList{5, 3}));
+    EXPECT_EQ(reactions, 1);
+    EXPECT_EQ(setting->GetRestoreValue(), 3);
+
+    Value(kTorqueSetting).SetUChar(101);  // the breakout itself is nothing to go back to
+    memory.CommitWorkingCopy();
+    memory.DiscardWorkingCopy();
+    EXPECT_EQ(setting->GetRestoreValue(), 3);
+
+    // Another memory may hold anything under that id.
+    CVirtualMemory other(nullptr, services, u"WorkingVM", true);
+    CParameterFactory(other, nullptr).CreateNumericParameter(kTorqueSetting, u"", DataType::Float);
+    other.CreateWorkingCopy();
+    EXPECT_TRUE(other.DiscardWorkingCopy());
+}
+
+TEST_F(VirtualMemoryTest, ADeviceValueReachesBothBuffersAndWhoeverShowsIt) {
+    for (const int32_t id : {1, 2})
+        factory.CreateNumericParameter(id, u"", DataType::UInt16);
+    memory.GetPrimitiveParameter(1)->AddDependentParameter(memory.GetParameter(2));
+    React(1);
+    memory.CreateWorkingCopy();
+
+    memory.SetValueBytes(1, ByteList{0x34, 0x12});
+    EXPECT_EQ(Bytes(false), (ByteList{0x34, 0x12, 0, 0}));
+    EXPECT_EQ(Bytes(true), Bytes(false));
+    EXPECT_EQ(controls.Take(), (Events{"ui 130 1", "ui 100 1", "ui 100 2"}));
+
+    memory.SetValueBytes(1, ByteList{0x34, 0x12});
+    EXPECT_EQ(controls.Take(), (Events{"ui 100 1"}));
+
+    // A stored data set may have been shorter than today's parameters.
+    memory.CopyIn(CBinaryBuffer());
+    memory.GetBuffer(false)->Assign(CBinaryBuffer());
+    EXPECT_THROW(Value(2).GetUShort(), std::runtime_error);
+    memory.SetValueBytes(2, ByteList{0, 0});
+    EXPECT_EQ(Value(2).GetUShort(), 0);
+}
+
+TEST_F(VirtualMemoryTest, ComparesValuesWithAnotherMemory) {
+    CVirtualMemory other(nullptr, services, u"OfflineParameters", false);
+    for (const int32_t id : {1, 2}) {
+        factory.CreateNumericParameter(id, u"", DataType::UInt8);
+        CParameterFactory(other, nullptr).CreateNumericParameter(id, u"", DataType::UInt8);
+    }
+    other.SetValueBytes(2, ByteList{1});
+    EXPECT_EQ(memory.GetParametersDifferentFrom(other), (Ids{2}));
+}
+
+TEST_F(VirtualMemoryTest, EventsGoToTheTargetsThatTheFilterLets) {
+    memory.AddNotificationTarget(u"other");
+    memory.SetNotificationFilter(
+        [](int32_t id, std::u16string_view target) { return id == 4 || target == u"other"; });
+    memory.Notify(ValueEvent::ValueChanged, 4);
+    memory.NotifyByText(ValueEvent::AttributeChanged, u"12");
+    memory.NotifyByText(ValueEvent::AttributeChanged, u"x");
+    EXPECT_EQ(controls.Take(),
+              (Events{"ui 130 4", "other 130 4", "other 110 12", "ui 110 x", "other 110 x"}));
+}
+
+class VirtualMemoryThreads : public MemoryTest {
+  protected:
+    VirtualMemoryThreads() { registry.AddMemory(&memory, MemoryKind::Online); }
+    CParameters registry;
+};
+
+TEST_F(VirtualMemoryThreads, DeviceValuesArriveWhileTheUserEdits) {
+    memory.SetNotificationSink(nullptr);
+    factory.CreateNumericParameter(1, u"", DataType::UInt32);
+    factory.CreateNumericParameter(2, u"", DataType::UInt32);
+    memory.CreateWorkingCopy();
+
+    constexpr int kRounds = 2000;
+    std::thread device([&] {
+        for (int round = 0; round < kRounds; ++round)
+            memory.SetValueBytes(1, ByteList(4, static_cast<uint8_t>(round)));
+    });
+    for (uint32_t round = 1; round <= kRounds; ++round) {
+        CAutoLock lock(memory.GetLock());
+        EXPECT_EQ(Value(1).GetUInt() % 0x01010101, 0u);  // never half of a value
+        Value(2).SetUInt(round);
+        ASSERT_EQ(memory.GetModifiedParameterIds(), (Ids{2}));
+        memory.CommitWorkingCopy();
+    }
+    device.join();
+    EXPECT_EQ(Value(1).GetUInt(), 0x01010101u * static_cast<uint8_t>(kRounds - 1));
+}
+
+// An observer calls the frame, and the frame's thread may be waiting for the lock.
+TEST_F(VirtualMemoryThreads, ObserversAndControlsAreToldOutsideTheLock) {
+    const auto isLocked = [this] {
+        return std::async(std::launch::async,
+                          [this] {
+                              if (!registry.GetLock()->try_lock()) return true;
+                              registry.GetLock()->unlock();
+                              return false;
+                          })
+            .get();
+    };
+    struct Observer : IParameterObserver {
+        void OnValueChanged(int32_t, int32_t) override {}
+        void OnRawValueSet(int32_t, int32_t kind) override { told(kind); }
+        std::function<void(int32_t)> told;
+    } observer;
+    std::vector<std::string> seen;
+    observer.told = [&](int32_t kind) {
+        seen.push_back(isLocked() ? "locked" : "observer " + std::to_string(kind));
+    };
+    memory.SetNotificationFilter([&](int32_t, std::u16string_view) {
+        seen.push_back(isLocked() ? "locked" : "control");
+        return true;
+    });
+    factory.CreateNumericParameter(1, u"", DataType::UInt8)->AddObserver(&observer);
+    React(1, [&](bool) { seen.push_back(isLocked() ? "updater" : "unlocked"); });
+
+    memory.SetValueBytes(1, ByteList{1});
+    EXPECT_EQ(seen, (Events{"updater", "observer 2", "control", "control"}));
+}
