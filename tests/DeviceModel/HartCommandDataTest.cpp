@@ -215,6 +215,12 @@ TEST_F(HartCommandData, WhatCannotBeSentIsRefused) {
     command.AddRequestItem(77, 0, 0, -1, 0);  // the memory has no such parameter
     EXPECT_ANY_THROW(assembler.BuildRequestData(9, 0));
     EXPECT_FALSE(assembler.IsConfidential({9, 0}));
+
+    CTransactionItem unreachable;
+    unreachable.kind = CTransactionItem::Kind::Indexed;
+    unreachable.parameterId = 77;
+    AddCommand(10).FindTransaction(0)->AddRequestItem(unreachable);
+    EXPECT_THROW(assembler.BuildRequestData(10, 0), std::invalid_argument);  // no byte would be left of it
 }
 
 TEST_F(HartCommandData, ConfidentialValuesStayOutOfTheLog) {
