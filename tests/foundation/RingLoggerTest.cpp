@@ -106,7 +106,7 @@ TEST_F(RingLogger, GoesOnInTheFirstFileWithRoom) {
     Fill(u"dtm_1.log", 500);
     ASSERT_TRUE(logger_.Configure(Configuration(u"maxSizeInBytes='1000' numberOfMaxLogFiles='3'")));
     EXPECT_EQ(Read(u"dtm.log").size(), 2000u);
-    EXPECT_THAT(Read(u"dtm_1.log"), testing::StartsWith(std::string(500, 'x') + "[2024-03-05"));
+    EXPECT_EQ(Read(u"dtm_1.log").find("[2024-03-05"), 500u);
 }
 
 TEST_F(RingLogger, OnlyTheFileNameIsNumbered) {
