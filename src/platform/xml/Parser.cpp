@@ -320,19 +320,19 @@ void Call(void* context, Arguments... arguments) {
     if (builder.IsStopped()) xmlStopParser(&parser);
 }
 
-void NoteError(void* context, xmlError* error) {
-    Builder& builder = *static_cast<Builder*>(static_cast<xmlParserCtxt*>(context)->_private);
+void NoteError(void* context, const char*, ...) {
+    const xmlParserCtxt& parser = *static_cast<xmlParserCtxt*>(context);
+    Builder& builder = *static_cast<Builder*>(parser._private);
     try {
-        if (!builder.IsStopped()) builder.Note(*error);
+        if (!builder.IsStopped()) builder.Note(parser.lastError);
     } catch (...) {
         builder.Stop(std::current_exception());
     }
 }
 
 void SetHandlers(xmlSAXHandler& sax) {
-    // Without the handlers that know namespaces, attributes come in their order, declarations among them.
-    sax.startElementNs = nullptr;
-    sax.endElementNs = nullptr;
+    // The first version of the interface hands attributes over in their order, declarations among them.
+    sax.initialized = 1;
     sax.startElement = Call<&Builder::StartElement>;
     sax.endElement = Call<&Builder::EndElement>;
     sax.characters = Call<&Builder::Characters>;
@@ -345,8 +345,7 @@ void SetHandlers(xmlSAXHandler& sax) {
     sax.externalSubset = nullptr;
     sax.resolveEntity = nullptr;
     sax.warning = nullptr;
-    sax.error = nullptr;
-    sax.serror = NoteError;
+    sax.error = NoteError;
 }
 
 XMLParseError Builder::Parse(Node& document, const SchemaSet* schemas) {
