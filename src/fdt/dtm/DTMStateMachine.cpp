@@ -1,0 +1,203 @@
+#include "fdt/dtm/DTMStateMachine.h"
+
+#include <iterator>
+
+#include "fdt/HART/HartDocuments.h"
+#include "foundation/Guards.h"
+
+namespace {
+
+using namespace DTMState;
+
+// A set of states, one bit each.
+template <class... States>
+constexpr uint16_t Set(States... states) {
+    return static_cast<uint16_t>((0 | ... | (1 << states)));
+}
+
+constexpr bool Contains(uint16_t states, int32_t state) {
+    return state >= Up && state <= Zombie && (states >> state & 1);
+}
+
+struct StateRow {
+    const char16_t* text;
+    uint16_t mayBecome;
+};
+
+constexpr StateRow kStates[] = {
+    {u"Up", Set(NewCreated, ExistingCreated)},
+    {u"NewCreated", Set(NewEnabled)},
+    {u"NewEnabled", Set(Running, Zombie)},
+    {u"ExistingCreated", Set(Running)},
+    {u"Running", Set(Configured)},
+    {u"Configured", Set(Destroyed, CommunicationSet, Zombie)},
+    {u"GoingOffline", Set(Online, CommunicationSet)},
+    {u"Online", Set(GoingOffline, CommunicationSet)},
+    {u"GoingOnline", Set(Online, CommunicationSet)},
+    {u"Destroyed", Set(Zombie)},
+    {u"CommunicationSet", Set(Configured, GoingOnline)},
+    {u"Zombie", Set(NewCreated, ExistingCreated)},
+};
+
+// The sets that most calls share, each wider than the one before.
+constexpr uint16_t kNotLeaving = Set(Online, GoingOnline, CommunicationSet);
+constexpr uint16_t kCommunication = kNotLeaving | Set(GoingOffline);
+constexpr uint16_t kFromConfigured = kCommunication | Set(Configured);
+constexpr uint16_t kFromRunning = kFromConfigured | Set(Running);
+constexpr uint16_t kFromEnabled = kFromRunning | Set(NewEnabled);
+
+struct ConditionRow {
+    const char16_t* text;
+    uint16_t allowedIn;
+};
+
+constexpr ConditionRow kConditions[] = {
+    {u"IPersistXXX::InitNew", Set(Up, Zombie)},
+    {u"IPersistXXX::Load", Set(Up, Zombie)},
+    {u"IPersistXXX::Save", kFromConfigured},
+    {u"IDtm::Environment", Set(NewCreated, ExistingCreated)},
+    {u"IDtm::InitNew", Set(NewEnabled)},
+    {u"IDtm::Config", Set(Running)},
+    {u"IDtm::SetCommunication", Set(Configured)},
+    {u"IDtm::ReleaseCommunication", Set(CommunicationSet)},
+    {u"IDtm::PreparedToDelete", Set(Configured)},
+    {u"IDtm::PrepareToRelease", Set(NewEnabled, Configured, Destroyed)},
+    {u"IDtm::SetLanguage", Set(NewEnabled, Running, Configured, CommunicationSet)},
+    {u"IDtm::InvokeFunctionRequest", kFromConfigured},
+    {u"IDtm::PrepareToReleaseCommunication", kCommunication},
+    {u"IDtm::PrivateDialogEnabled", kFromConfigured},
+    {u"IDtm::GetFunctions", kFromRunning},
+    {u"IDtmActiveXInformation", kFromRunning},
+    {u"IDtmApplication", kFromConfigured},
+    {u"IDtmChannel", kFromRunning},
+    {u"IDtmDocumentation", kFromConfigured},
+    {u"IDtmDiagnosis", kFromConfigured},
+    {u"IDtmInformation", kFromEnabled},
+    {u"IDtmImportExport", Set(Configured)},
+    {u"IDtmOnlineDiagnosis", kNotLeaving},
+    {u"IDtmOnlineParameter", kNotLeaving},
+    {u"IDtmParameter", kFromConfigured},
+    {u"IFdtCommunicationEvents", kCommunication},
+    {u"IFdtEvents", kFromRunning},
+    {u"IFdtChannel", kFromRunning},
+    {u"IFdtChannelActiveXInformation", kFromRunning},
+    {u"IFdtChannelSubTopology::OnAddChild", kFromRunning},
+    {u"IFdtChannelSubTopology::OnRemoveChild", kFromRunning},
+    {u"IFdtChannelSubTopology::ScanRequest", kNotLeaving},
+    {u"IFdtChannelSubTopology::ValidateAddChild", kFromRunning},
+    {u"IFdtChannelSubTopology::ValidateRemoveChild", kFromRunning},
+    {u"IFdtCommunication::Abort", kCommunication},
+    {u"IFdtCommunication::ConnectRequest", kCommunication},
+    {u"IFdtCommunication::DisconnectRequest", kCommunication},
+    {u"IFdtCommunication::TransactionRequest", kCommunication},
+    {u"IFdtCommunication::GetSupportedProtocols", kFromConfigured},
+    {u"IFdtCommunication::SequenceBegin", kCommunication},
+    {u"IFdtCommunication::SequenceStart", kCommunication},
+    {u"IFdtCommunication::SequenceEnd", kCommunication},
+    {u"IFdtFunctionBlockData", kFromConfigured},
+    {u"IDtm2::Environment2", Set(NewCreated, ExistingCreated)},
+    {u"IDtm2::SetSystemGuiLabel", kFromEnabled},
+    {u"IDtmInformation2", kFromEnabled},
+    {u"IDtmHardwareIdentification", kCommunication},
+    {u"IFdtCommunicationEvents2", kCommunication},
+    {u"IFdtChannelSubTopology2::SetChildrenAddresses", kFromRunning},
+    {u"IFdtChannelScan::ScanRequest", kNotLeaving},
+    {u"IFdtChannelScan::CancelAction", kNotLeaving},
+    {u"IDtmSingleInstanceDataAccess::GetItemList", kFromConfigured},
+    {u"IDtmSingleInstanceDataAccess::Read", kFromConfigured},
+    {u"IDtmSingleInstanceDataAccess::Write", kFromConfigured},
+    {u"IDtmSingleDeviceDataAccess::CancelRequest", kCommunication},
+    {u"IDtmSingleDeviceDataAccess::ItemListRequest", kFromConfigured},
+    {u"IDtmSingleDeviceDataAccess::ReadRequest", kNotLeaving},
+    {u"IDtmSingleDeviceDataAccess::WriteRequest", kNotLeaving},
+};
+static_assert(std::size(kStates) == 12 && std::size(kConditions) == 58);
+
+template <class Row, size_t Size>
+const Row* Find(const Row (&rows)[Size], int32_t number) {
+    return number >= 0 && number < static_cast<int32_t>(Size) ? &rows[number] : nullptr;
+}
+
+}  // namespace
+
+uint32_t CStateTracker::AddTransitionTrigger(int32_t source, int32_t target, IStateObserver* observer) {
+    const uint32_t id = CIdGenerator().GetId();
+    const CAutoLock lock(lock_.GetCriticalSection());
+    triggers_[id] = {source, target, observer};
+    return id;
+}
+
+uint32_t CStateTracker::AddStateTrigger(int32_t target, IStateObserver* observer) {
+    return AddTransitionTrigger(kAnyState, target, observer);
+}
+
+void CStateTracker::RemoveTrigger(uint32_t id) {
+    const CAutoLock lock(lock_.GetCriticalSection());
+    triggers_.erase(id);
+}
+
+void CStateTracker::RemoveAllTriggers() {
+    const CAutoLock lock(lock_.GetCriticalSection());
+    triggers_.clear();
+}
+
+void CStateTracker::Notify(int32_t newState, std::u16string_view reason) {
+    int32_t oldState;
+    {
+        // Before the walk: an observer that changes the state again starts from here.
+        const CAutoLock lock(lock_.GetCriticalSection());
+        oldState = std::exchange(lastState_, newState);
+    }
+    uint32_t id = 0;
+    while (IStateObserver* const observer = FindNext(oldState, newState, id))
+        LogErrors(u"", u"", [&] { observer->OnStateChanged(oldState, newState, reason); });
+}
+
+IStateObserver* CStateTracker::FindNext(int32_t oldState, int32_t newState, uint32_t& id) const {
+    const CAutoLock lock(lock_.GetCriticalSection());
+    for (auto found = triggers_.upper_bound(id); found != triggers_.end(); ++found) {
+        const CTrigger& trigger = found->second;
+        if (trigger.target == newState && trigger.observer &&
+            (trigger.source == kAnyState || trigger.source == oldState)) {
+            id = found->first;
+            return trigger.observer;
+        }
+    }
+    return nullptr;
+}
+
+void CDTMStateMachine::SetState(int32_t newState, bool skipCheck, std::u16string_view reason) {
+    {
+        const CAutoLock lock(lock_.GetCriticalSection());
+        if (!skipCheck && !IsTransitionAllowed(newState))
+            throw CBaseException(u"CDTMBase::SetState", ErrorCode::InvalidStateTransition,
+                                 GetStateText(state_) + u" -> " + GetStateText(newState));
+        if (state_ == newState) return;
+        state_ = newState;
+    }
+    tracker_.Notify(newState, reason);
+}
+
+bool CDTMStateMachine::IsTransitionAllowed(int32_t target) const {
+    const StateRow* const row = Find(kStates, state_);
+    return row && Contains(row->mayBecome, target);
+}
+
+bool CDTMStateMachine::IsCallAllowed(int32_t condition) const {
+    const ConditionRow* const row = Find(kConditions, condition);
+    return row && Contains(row->allowedIn, state_);
+}
+
+bool CDTMStateMachine::IsCommunicationState(int32_t state) {
+    return Contains(kCommunication, state);
+}
+
+std::u16string CDTMStateMachine::GetStateText(int32_t state) {
+    const StateRow* const row = Find(kStates, state);
+    return row ? row->text : u"?Unknown State?";
+}
+
+std::u16string CDTMStateMachine::GetConditionText(int32_t condition) {
+    const ConditionRow* const row = Find(kConditions, condition);
+    return row ? row->text : u"? Unknown Condition ?";
+}
