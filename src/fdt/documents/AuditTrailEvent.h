@@ -1,0 +1,23 @@
+// One entry of the frame's audit trail: something was done to the device, or a value of it changed.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/xml/Dom.h"
+
+class CAuditTrailEvent {
+  public:
+    virtual ~CAuditTrailEvent() = default;
+
+    // Each replaces what was prepared before.
+    void InitFunctionEvent(std::u16string_view displayText);
+    void InitVariableEvent(std::u16string_view variable, std::u16string_view oldDisplayText,
+                           std::u16string_view newDisplayText);
+    std::u16string GetXML() const;  // checked against the schema; 528 when nothing was prepared
+
+  private:
+    void LoadTemplate(std::u16string_view event);
+
+    IXMLDOMDocument2Ptr document_;
+};
