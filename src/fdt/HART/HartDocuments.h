@@ -8,7 +8,7 @@
 #include "fdt/HART/DataExchangeStatus.h"
 #include "fdt/HART/SchemaVersion.h"
 #include "foundation/Exceptions.h"
-#include "foundation/NamespaceManager.h"
+#include "platform/xml/Dom.h"
 
 inline constexpr std::u16string_view HartProtocolId = u"036D1498-387B-11D4-86E1-00E0987270B9";
 
@@ -28,7 +28,6 @@ class CHartXMLBuilder {
 
 class CHartXMLExtractor {
   public:
-    CHartXMLExtractor();
     void LoadXML(std::u16string_view response);
     IXMLDOMNodePtr GetNode(std::u16string_view xpath, bool required) const;
     std::u16string GetByteArray() const;  // empty when the answer has no data
@@ -39,7 +38,6 @@ class CHartXMLExtractor {
     uint8_t GetByte(std::u16string_view xpath) const;
 
     IXMLDOMDocument2Ptr document_;
-    CNamespaceManager namespaces_;
 };
 
 bool ContainsCommunicationError(std::u16string_view response);
