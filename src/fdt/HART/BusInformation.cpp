@@ -1,0 +1,174 @@
+#include "fdt/HART/BusInformation.h"
+
+#include "fdt/HART/HartDocuments.h"
+#include "foundation/Conversions.h"
+#include "foundation/Guards.h"
+#include "foundation/StringUtilities.h"
+#include "foundation/XMLLoader.h"
+#include "foundation/XMLUtilities.h"
+
+namespace {
+
+constexpr std::u16string_view kMasterSlaveBusId = u"036D1499-387B-11D4-86E1-00E0987270B9";
+constexpr std::u16string_view kParameterSchema = u"x-schema:DTMParameterSchema.xml";
+constexpr std::u16string_view kDataTypesSchema = u"x-schema:FDTDataTypesSchema.xml";
+
+}  // namespace
+
+void CBusInformation::ReadFromXML(std::u16string_view xml) {
+    RethrowErrors(u"CBusInformation::ReadFromXML", [&] {
+        Parse(xml);
+        modified_ = false;
+    });
+}
+
+std::u16string CBusInformation::BuildXML(std::u16string_view child,
+                                         std::initializer_list<Attribute> attributes) const {
+    CXmlBuilder builder;
+    builder.AddElementNS(u"BusInformation", kParameterSchema);
+    if (!readAccess_.empty() || !writeAccess_.empty()) builder.SetAttribute(u"xmlns:fdt", kDataTypesSchema);
+    builder.AddElementNS(child, kParameterSchema);
+    for (const auto& [name, value] : attributes)
+        builder.SetAttribute(name, value);
+    if (!readAccess_.empty()) builder.SetAttribute(u"fdt:readAccess", readAccess_);
+    if (!writeAccess_.empty()) builder.SetAttribute(u"fdt:writeAccess", writeAccess_);
+    return builder.GetXML();
+}
+
+IXMLDOMNodePtr CBusInformation::BuildNode(const Location& caller) const {
+    return RethrowErrors(caller, [&] {
+        return GetXMLLoader()
+            ->LoadFromString(CreateXML(), false, GetNullNamespaceManager())
+            ->selectSingleNode(u"//BusInformation")
+            ->cloneNode(true);
+    });
+}
+
+void CBusInformation::ReadAccessRights(const IXMLDOMNodePtr& child) {
+    std::u16string readAccess, writeAccess;
+    if (child) {
+        readAccess = CXMLUtilities::GetNodeValue(child, u"@fdt:readAccess", false);
+        writeAccess = CXMLUtilities::GetNodeValue(child, u"@fdt:writeAccess", false);
+    }
+    readAccess_ = std::move(readAccess);
+    writeAccess_ = std::move(writeAccess);
+}
+
+void CSlaveAddressInfo::Parse(std::u16string_view xml) {
+    RethrowErrors(u"CSlaveAddressInfo::Parse", [&] {
+        CNamespaceManager namespaces;
+        namespaces.AddNamespace(u"dtmPara", kParameterSchema);
+        namespaces.AddNamespace(u"fdt", kDataTypesSchema);
+        const IXMLDOMNodePtr child = GetXMLLoader()
+                                         ->LoadFromString(xml, false, namespaces)
+                                         ->selectSingleNode(u"//dtmPara:BusInformation/dtmPara:SlaveAddress");
+        std::u16string address;
+        if (child) {
+            address = CXMLUtilities::GetNodeValue(child, u"@slaveAddress", true);
+            CConversions::to_ulong(address, 10);  // raises for anything but a number
+        }
+        ReadAccessRights(child);
+        slaveAddress_ = std::move(address);
+        modified_ = true;
+    });
+}
+
+std::u16string CSlaveAddressInfo::CreateXML() const {
+    return BuildXML(u"SlaveAddress", {{u"slaveAddress", slaveAddress_}});
+}
+
+bool CSlaveAddressInfo::IsEqual(const CBusInformation& other) const {
+    bool equal = false;
+    LogErrors(u"", u"CSlaveAddressInfo::IsEqual",
+              [&] { equal = dynamic_cast<const CSlaveAddressInfo&>(other).slaveAddress_ == slaveAddress_; });
+    return equal;
+}
+
+std::unique_ptr<CBusInformation> CSlaveAddressInfo::Clone() const {
+    auto clone = std::make_unique<CSlaveAddressInfo>(*this);
+    clone->modified_ = true;
+    return clone;
+}
+
+IXMLDOMNodePtr CSlaveAddressInfo::GetClonedNode() const {
+    return BuildNode(u"CSlaveAddressInfo::GetClonedNode");
+}
+
+void CSlaveAddressInfo::SetSlaveAddress(int32_t address) {
+    std::u16string text = CConversions::to_string(address);
+    if (text == slaveAddress_) return;
+    slaveAddress_ = std::move(text);
+    modified_ = true;
+}
+
+uint8_t CSlaveAddressInfo::GetSlaveAddress() const {
+    return RethrowErrors(u"CSlaveAddressInfo::GetSlaveAddress",
+                         [&] { return CConversions::to_byte(slaveAddress_, 10); });
+}
+
+void CMasterSlaveBusInfo::Parse(std::u16string_view xml) {
+    RethrowErrors(u"CMasterSlaveBusInfo::Parse", [&] {
+        const IXMLDOMDocument2Ptr document =
+            GetXMLLoader()->LoadFromString(xml, false, GetNullNamespaceManager());
+        std::u16string address, configuration;
+        IXMLDOMNodePtr child;
+        if (document->selectSingleNode(u"//BusInformation")) {
+            const auto read = [&](std::u16string_view xpath) {
+                return CXMLUtilities::GetNodeValue(document, xpath, true);
+            };
+            address = CConversions::to_string(
+                CConversions::to_ulong(read(u"//BusInformation/MasterSlaveBus/@busAddress"), 10));
+            configuration = read(u"//BusInformation/MasterSlaveBus/@busMasterConfigurationPart");
+            child = document->selectSingleNode(u"//BusInformation/MasterSlaveBus");
+        }
+        ReadAccessRights(child);
+        busAddress_ = std::move(address);
+        busMasterConfigurationPart_ = std::move(configuration);
+        modified_ = true;
+    });
+}
+
+std::u16string CMasterSlaveBusInfo::CreateXML() const {
+    return BuildXML(u"MasterSlaveBus", {{u"busAddress", busAddress_},
+                                        {u"busMasterConfigurationPart", busMasterConfigurationPart_}});
+}
+
+bool CMasterSlaveBusInfo::IsEqual(const CBusInformation& other) const {
+    bool equal = false;
+    LogErrors(u"", u"CMasterSlaveBusInfo::IsEqual", [&] {
+        const auto& bus = dynamic_cast<const CMasterSlaveBusInfo&>(other);
+        equal = bus.GetBusAddress() == GetBusAddress() &&
+                bus.busMasterConfigurationPart_ == busMasterConfigurationPart_;
+    });
+    return equal;
+}
+
+std::unique_ptr<CBusInformation> CMasterSlaveBusInfo::Clone() const {
+    auto clone = std::make_unique<CMasterSlaveBusInfo>(*this);
+    clone->modified_ = true;
+    return clone;
+}
+
+IXMLDOMNodePtr CMasterSlaveBusInfo::GetClonedNode() const {
+    return BuildNode(u"CMasterSlaveBusInfo::GetNode");
+}
+
+uint8_t CMasterSlaveBusInfo::GetBusAddress() const {
+    return RethrowErrors(u"CMasterSlaveBusInfo::GetBusAddress",
+                         [&] { return CConversions::to_byte(busAddress_, 10); });
+}
+
+std::unique_ptr<CBusInformation> CUserDefinedBusInfos::CreateBusInformation(
+    std::u16string_view busCategory) const {
+    if (CStringUtilities::IsEqual(busCategory, kMasterSlaveBusId, true))
+        return std::make_unique<CMasterSlaveBusInfo>();
+    if (CStringUtilities::IsEqual(busCategory, HartProtocolId, true))
+        return std::make_unique<CSlaveAddressInfo>();
+    const auto prototype = prototypes_.find(busCategory);
+    return prototype == prototypes_.end() ? nullptr : prototype->second->Clone();
+}
+
+CUserDefinedBusInfos* GetUserDefinedBusInfos() {
+    static CUserDefinedBusInfos busInfos;
+    return &busInfos;
+}
