@@ -34,16 +34,17 @@ class CHartAccessSynchron {
 
   private:
     CCommunicationProviderBase& Provider(const Location& caller) const;
-    std::u16string WaitForAnswer(std::u16string_view invokeId, const Location& caller);
-    void ValidateResponseXML(std::u16string_view response);
+    static CHartXMLExtractor WaitForAnswer(CCommunicationProviderBase& provider, std::u16string_view invokeId,
+                                           const Location& caller);
+    static CHartXMLExtractor ValidateResponseXML(std::u16string_view response);
     SchemaVersion GetInstalledSchemaVersion() const;
+    void LowerVersion(const SchemaVersion& known);
 
     CCommunicationProviderBase* provider_ = nullptr;
     std::u16string tag_;
     uint8_t shortAddress_ = 0;
     std::u16string systemTag_;
     SchemaVersion version_;
-    CHartXMLExtractor extractor_;
     CHartXMLBuilder builder_;
     CIdGenerator ids_;
 };

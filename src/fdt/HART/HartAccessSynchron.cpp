@@ -1,0 +1,141 @@
+#include "fdt/HART/HartAccessSynchron.h"
+
+#include "fdt/HART/ErrorCodes.h"
+#include "foundation/Conversions.h"
+#include "foundation/Guards.h"
+#include "foundation/XMLLoader.h"
+#include "foundation/XMLUtilities.h"
+#include "platform/threads/Handles.h"
+
+namespace {
+
+// Long scans are legal: only an answer, an abort or the provider's shutdown ends a wait.
+constexpr uint32_t kNoTimeLimit = INFINITE;
+
+}  // namespace
+
+void CHartAccessSynchron::SetConnectionParameters(std::u16string_view tag, uint8_t shortAddress,
+                                                  std::u16string_view systemTag,
+                                                  const SchemaVersion& version) {
+    tag_ = tag;
+    shortAddress_ = shortAddress;
+    systemTag_ = systemTag;
+    version_ = version;
+}
+
+void CHartAccessSynchron::Connect(std::u16string_view tag, uint8_t shortAddress,
+                                  std::u16string_view systemTag, const SchemaVersion& version) {
+    SetConnectionParameters(tag, shortAddress, systemTag, version);
+    Connect();
+}
+
+void CHartAccessSynchron::Connect() {
+    const Location here = u"CHartAccessSynchron::Connect";
+    RethrowErrors(here, [&] {
+        CCommunicationProviderBase& provider = Provider(here);
+        provider.FlushResponses();
+        LowerVersion(GetInstalledSchemaVersion());
+
+        const std::u16string invokeId = ids_.CreateGuid();
+        provider.ConnectRequest(invokeId, HartProtocolId,
+                                builder_.CreateConnectRequest(tag_, shortAddress_, systemTag_));
+        WaitForAnswer(provider, invokeId, here);
+        if (provider.GetCommunicationReference().empty() ||
+            provider.GetConnectionState() != ConnectionState::Connected)
+            throw CBaseException(here, CommunicationErrorCode::NotConnected);
+        LowerVersion(provider.GetParentFdtVersion());
+    });
+}
+
+// Requests are built for the oldest version that anybody on the way knows.
+void CHartAccessSynchron::LowerVersion(const SchemaVersion& known) {
+    if (known.Compare(version_) < 0) version_ = known;
+    builder_.SetVersion(version_);
+}
+
+void CHartAccessSynchron::Disconnect() {
+    const Location here = u"CHartAccessSynchron::Disconnect";
+    RethrowErrors(here, [&] {
+        CCommunicationProviderBase& provider = Provider(here);
+        const std::u16string invokeId = ids_.CreateGuid();
+        provider.DisconnectRequest(invokeId,
+                                   builder_.CreateDisconnectRequest(provider.GetCommunicationReference()));
+        WaitForAnswer(provider, invokeId, here);
+    });
+}
+
+std::u16string CHartAccessSynchron::DataExchange(uint8_t command, CDataExchangeStatus& status,
+                                                 std::u16string_view data, bool confidential) {
+    const Location here = u"CHartAccessSynchron::DataExchange";
+    return RethrowErrors(here, [&] {
+        CCommunicationProviderBase& provider = Provider(here);
+        const std::u16string request =
+            builder_.CreateDataExchangeRequest(command, provider.GetCommunicationReference(), data);
+        const std::u16string invokeId = ids_.CreateGuid();
+        provider.TransactionRequest(invokeId, request, false, confidential);
+
+        const CHartXMLExtractor answer = WaitForAnswer(provider, invokeId, here);
+        if (answer.GetCommandNumber() != command)
+            throw CBaseException(here, CommunicationErrorCode::InvalidData,
+                                 u"Mismatch of request and response command number.");
+        status = answer.GetStatus();
+        return answer.GetByteArray();
+    });
+}
+
+void CHartAccessSynchron::Abort() {
+    const Location here = u"CHartAccessSynchron::Abort";
+    LogErrors(u"", here, [&] {
+        CCommunicationProviderBase& provider = Provider(here);
+        provider.Abort(builder_.CreateAbort(provider.GetCommunicationReference()));
+    });
+}
+
+bool CHartAccessSynchron::IsConnected() const {
+    return Provider(u"CHartAccessSynchron::IsConnected").IsConnected();
+}
+
+bool CHartAccessSynchron::ObtainOwnership(uint32_t milliseconds) {
+    return Provider(u"CHartAccessSynchron::ObtainOwnership").ObtainOwnership(milliseconds);
+}
+
+void CHartAccessSynchron::ReleaseOwnership() {
+    Provider(u"CHartAccessSynchron::ReleaseOwnership").ReleaseOwnership();
+}
+
+CCommunicationProviderBase& CHartAccessSynchron::Provider(const Location& caller) const {
+    if (!provider_) throw CBaseException(caller, ErrorCode::NotInitialized);
+    return *provider_;
+}
+
+CHartXMLExtractor CHartAccessSynchron::WaitForAnswer(CCommunicationProviderBase& provider,
+                                                     std::u16string_view invokeId, const Location& caller) {
+    RequestItem answer;
+    const int32_t result = provider.Wait(invokeId, answer, kNoTimeLimit);
+    if (result != WaitResult::Answered || answer.IsAborted())
+        throw CBaseException(caller, CommunicationErrorCode::NoResponse, CConversions::to_string(result));
+    return ValidateResponseXML(answer.GetResponse());
+}
+
+CHartXMLExtractor CHartAccessSynchron::ValidateResponseXML(std::u16string_view response) {
+    const Location here = u"CHartAccessSynchron::ValidateResponseXML";
+    return RethrowErrors(here, [&] {
+        if (ContainsCommunicationError(response))
+            throw CBaseException(here, CommunicationErrorCode::CommunicationError, std::u16string(response));
+        CHartXMLExtractor extractor;
+        extractor.LoadXML(response);
+        return extractor;
+    });
+}
+
+// The schema tells its version as the default of an attribute, which a validating load fills in.
+SchemaVersion CHartAccessSynchron::GetInstalledSchemaVersion() const {
+    SchemaVersion version;
+    // Without a schema, or with an odd one, the oldest version is assumed.
+    static_cast<void>(HoldErrors(u"CHartAccessSynchron::GetInstalledSchemaVersion", [&] {
+        const IXMLDOMDocument2Ptr document = GetXMLLoader()->LoadFromString(
+            builder_.CreateConnectRequest(u"tag", 1, u"systag"), true, GetNullNamespaceManager());
+        version.Parse(CXMLUtilities::GetAttributeValue(document, u"//FDT", u"schemaVersion", false));
+    }));
+    return version;
+}
