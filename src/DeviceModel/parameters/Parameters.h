@@ -19,36 +19,58 @@ class CParameters : public IParameters, public IVirtualMemory {
 
     // The current memory's; without one they raise the registry's error.
     void AddParameter(std::unique_ptr<CParameterBase> parameter, int32_t id) override;
-    bool Exists(int32_t id) const override;
-    CParameterBase* GetParameter(int32_t id) const override;
-    CParameterBase* LookupParameter(int32_t id) const override;
-    int32_t GetParameterCount() const override;
-    CPrimitiveParameter* GetPrimitiveParameter(int32_t id) const override;
-    CPrimitiveParameter* GetNumericParameter(int32_t id) const override;
-    void SetValueBuffer(CBinaryBuffer* buffer) override;
-    CBinaryBuffer* GetBuffer(bool working) const override;
-    void NotifyValueChanged(int32_t id) override;
-    void SetValueBytes(int32_t id, std::span<const uint8_t> bytes) override;
-    void SetNotificationSink(IControlNotifications* sink) override;
-    IControlNotifications* GetNotificationSink() const override;
-    const std::u16string& GetName() const override;
-    IParameterBufferAdministration* GetBufferAdministration() override;
+    bool Exists(int32_t id) const override { return Current().Exists(id); }
+    CParameterBase* GetParameter(int32_t id) const override { return Current().GetParameter(id); }
+    CParameterBase* LookupParameter(int32_t id) const override { return Current().LookupParameter(id); }
+    int32_t GetParameterCount() const override { return Current().GetParameterCount(); }
+    CPrimitiveParameter* GetPrimitiveParameter(int32_t id) const override {
+        return Current().GetPrimitiveParameter(id);
+    }
+    CPrimitiveParameter* GetNumericParameter(int32_t id) const override {
+        return Current().GetNumericParameter(id);
+    }
+    void SetValueBuffer(CBinaryBuffer* buffer) override { Current().SetValueBuffer(buffer); }
+    CBinaryBuffer* GetBuffer(bool working) const override { return Current().GetBuffer(working); }
+    void NotifyValueChanged(int32_t id) override { Current().NotifyValueChanged(id); }
+    void SetValueBytes(int32_t id, std::span<const uint8_t> bytes) override {
+        Current().SetValueBytes(id, bytes);
+    }
+    void SetNotificationSink(IControlNotifications* sink) override { Current().SetNotificationSink(sink); }
+    IControlNotifications* GetNotificationSink() const override { return Current().GetNotificationSink(); }
+    const std::u16string& GetName() const override { return Current().GetName(); }
+    IParameterBufferAdministration* GetBufferAdministration() override {
+        return Current().GetBufferAdministration();
+    }
     void SetOwner(IParameters*) override {}  // it is the owner
-    bool IsOnline() const override;
-    std::vector<int32_t> GetParametersDifferentFrom(const IVirtualMemory& other) const override;
-    std::vector<int32_t> GetModifiedParameterIds() const override;
-    std::vector<int32_t> GetParameterIds() const override;
-    void SetMenuBuilderOnUpdaters(IMenuBuilder* menuBuilder) override;
-    void RunUpdaters(bool valueChanged) override;
-    std::vector<int32_t> GetParameterIdsWithUpdaters() const override;
-    std::vector<int32_t> GetReadableParameterIds() const override;
-    void Notify(int32_t event, int32_t id) override;
-    void NotifyByText(int32_t event, std::u16string_view id) override;
-    void SetKind(int32_t kind) override;
-    int32_t GetKind() const override;
-    void AddNotificationTarget(std::u16string_view key) override;
-    const std::vector<std::u16string>& GetNotificationTargets() const override;
-    void SetNotificationFilter(NotificationFilter filter) override;
+    bool IsOnline() const override { return Current().IsOnline(); }
+    std::vector<int32_t> GetParametersDifferentFrom(const IVirtualMemory& other) const override {
+        return Current().GetParametersDifferentFrom(other);
+    }
+    std::vector<int32_t> GetModifiedParameterIds() const override {
+        return Current().GetModifiedParameterIds();
+    }
+    std::vector<int32_t> GetParameterIds() const override { return Current().GetParameterIds(); }
+    void SetMenuBuilderOnUpdaters(IMenuBuilder* menuBuilder) override {
+        Current().SetMenuBuilderOnUpdaters(menuBuilder);
+    }
+    void RunUpdaters(bool valueChanged) override { Current().RunUpdaters(valueChanged); }
+    std::vector<int32_t> GetParameterIdsWithUpdaters() const override {
+        return Current().GetParameterIdsWithUpdaters();
+    }
+    std::vector<int32_t> GetReadableParameterIds() const override {
+        return Current().GetReadableParameterIds();
+    }
+    void Notify(int32_t event, int32_t id) override { Current().Notify(event, id); }
+    void NotifyByText(int32_t event, std::u16string_view id) override { Current().NotifyByText(event, id); }
+    void SetKind(int32_t kind) override { Current().SetKind(kind); }
+    int32_t GetKind() const override { return Current().GetKind(); }
+    void AddNotificationTarget(std::u16string_view key) override { Current().AddNotificationTarget(key); }
+    const std::vector<std::u16string>& GetNotificationTargets() const override {
+        return Current().GetNotificationTargets();
+    }
+    void SetNotificationFilter(NotificationFilter filter) override {
+        Current().SetNotificationFilter(std::move(filter));
+    }
 
   private:
     int32_t KindLike(const IVirtualMemory& memory) const;  // that of the memory with the same name
