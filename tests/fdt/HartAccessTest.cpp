@@ -1,0 +1,444 @@
+#include "foundation/Guards.h"
+#include "fdt/OnlineDtm.h"
+#include "platform/com/Classes.h"
+#include "support/ApartmentThread.h"
+#include "support/GlobalLog.h"
+
+#include <random>
+
+namespace {
+
+using Reaction = ParentChannel::Reaction;
+using Request = ParentChannel::Request;
+
+constexpr std::u16string_view kZeroReference = u"00000000-0000-0000-0000-000000000000";
+
+// Runs on a thread of its own until it is joined.
+class Background {
+  public:
+    explicit Background(std::function<void()> work)
+        : thread_(CreateThread([work = std::move(work)] {
+              work();
+              return 0u;
+          })) {}
+    ~Background() { Join(); }
+    void Join() const { WaitForSingleObject(thread_, INFINITE); }
+
+  private:
+    HANDLE thread_;
+};
+
+// Follows every change of the DTM's state, as the frame's events do.
+class Follower : public IStateObserver {
+  public:
+    Follower(OnlineDtm& dtm, std::function<void(int32_t)> follow) : follow_(std::move(follow)) {
+        for (const int32_t state : {DTMState::GoingOnline, DTMState::Online, DTMState::GoingOffline,
+                                    DTMState::CommunicationSet})
+            dtm.machine.GetStateTracker()->AddStateTrigger(state, this);
+    }
+    void OnStateChanged(int32_t, int32_t newState, std::u16string_view reason) override {
+        lastReason = reason;
+        follow_(newState);
+    }
+    std::u16string lastReason;
+
+  private:
+    std::function<void(int32_t)> follow_;
+};
+
+auto Always(Reaction reaction) {
+    return [reaction](const Request&) { return reaction; };
+}
+auto On(std::u16string_view call, Reaction reaction) {
+    return [=](const Request& request) { return request.call == call ? reaction : Reaction::Answer; };
+}
+
+void ExpectIdle(HartRoad& road) {
+    EXPECT_EQ(road.dtm.GetState(), DTMState::CommunicationSet);
+    EXPECT_FALSE(road.hart.IsConnected());
+    EXPECT_EQ(road.provider.GetCommunicationReference(), u"");
+}
+
+void ExpectThatItWorks(HartRoad& road) {
+    road.dtm.channel->reaction = Always(Reaction::AnswerFromOtherThread);
+    road.dtm.channel->reference = u"the connection";
+    road.dtm.channel->version = u"major='1' minor='2' release='1' build='0'";
+    if (!road.hart.IsConnected()) road.hart.Connect();
+    CDataExchangeStatus status;
+    EXPECT_EQ(road.hart.DataExchange(33, status, u"0102"), u"0102");
+    road.hart.Disconnect();
+    ExpectIdle(road);
+}
+
+TEST(HartAccessThreads, ConnectsExchangesAndDisconnects) {
+    for (const Reaction reaction : {Reaction::Answer, Reaction::AnswerFromOtherThread}) {
+        HartRoad road;
+        road.dtm.channel->reaction = Always(reaction);
+
+        road.hart.Connect();
+        EXPECT_TRUE(road.hart.IsConnected());
+        EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::Connected);
+        EXPECT_EQ(road.provider.GetCommunicationReference(), u"the connection");
+        EXPECT_EQ(road.provider.GetParentFdtVersion().Compare({1, 2, 1, 0}), 0);
+
+        CDataExchangeStatus status;
+        EXPECT_EQ(road.hart.DataExchange(255, status, u"00FF"), u"00FF");
+        EXPECT_EQ(status.deviceStatus, 64);
+        EXPECT_TRUE(status.isCommandResponse);
+        EXPECT_EQ(status.code, 8);
+        EXPECT_EQ(road.hart.DataExchange(0, status, u""), u"");
+
+        EXPECT_EQ(Raised([&] { road.hart.Connect(); }), "2402 ");
+        EXPECT_TRUE(road.hart.IsConnected());
+        road.hart.Disconnect();
+        EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::NotConnected);
+        ExpectIdle(road);
+        EXPECT_EQ(Raised([&] { road.hart.DataExchange(0, status, u""); }), "546 ");
+        EXPECT_EQ(road.dtm.channel->Requests().size(), 4u);
+
+        road.dtm.channel->version = u"";
+        road.hart.Connect();
+        EXPECT_EQ(road.provider.GetParentFdtVersion().Compare({}), 0);
+    }
+}
+
+TEST(HartAccessThreads, AFailedConnectLeavesTheWayFree) {
+    const struct {
+        Reaction reaction;
+        std::u16string_view reference, version;
+        std::string error;
+    } cases[] = {
+        {Reaction::Refuse, u"x", u"", "567 "},
+        {Reaction::Fail, u"x", u"", "549 -2147467259"},
+        {Reaction::Answer, kZeroReference, u"", "578 "},
+        {Reaction::AnswerFromOtherThread, u"", u"", "578 "},
+        {Reaction::AnswerFromOtherThread, u"x", u"major='1' minor='2' release='one' build='0'", "578 "},
+        {Reaction::Answer, u"x", u"major='1'", "578 "},
+        {Reaction::AnswerFromOtherThread, u"x", u"major='1", "578 "},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.error + " " + text::ToUtf8(c.version));
+        HartRoad road;
+        road.dtm.channel->reaction = Always(c.reaction);
+        road.dtm.channel->reference = c.reference;
+        road.dtm.channel->version = c.version;
+        EXPECT_EQ(Raised([&] { road.hart.Connect(); }), c.error);
+        EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::Failed);
+        ExpectIdle(road);
+        ExpectThatItWorks(road);
+    }
+}
+
+TEST(HartAccessThreads, AFailedExchangeOrDisconnectLeavesTheWayFree) {
+    HartRoad road;
+    ParentChannel& channel = *road.dtm.channel;
+    CDataExchangeStatus status;
+    const auto exchange = [&] { road.hart.DataExchange(1, status, u""); };
+
+    road.hart.Connect();
+    channel.reaction = Always(Reaction::Refuse);
+    EXPECT_EQ(Raised(exchange), "567 ");
+    EXPECT_EQ(Raised([&] { road.hart.Disconnect(); }), "567 ");
+    EXPECT_TRUE(road.hart.IsConnected());
+    channel.reaction = Always(Reaction::Fail);
+    EXPECT_EQ(Raised(exchange), "549 -2147467259");
+
+    channel.reaction = Always(Reaction::Answer);
+    channel.disconnectAnswer = BuildCommunicationErrorXml(5, u"V-101", u"", u"", u"");
+    EXPECT_EQ(Raised([&] { road.hart.Disconnect(); }), "563 " + text::ToUtf8(channel.disconnectAnswer));
+    EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::Connected);
+    channel.disconnectAnswer = u"<FDT/>";
+
+    Follower follower(road.dtm, [](int32_t) {});
+    channel.reaction = Always(Reaction::AbortFromOtherThread);
+    EXPECT_EQ(Raised(exchange), "568 3");
+    EXPECT_EQ(follower.lastReason, BuildCommunicationErrorXml(1, u"V-101", u"", u"", u""));
+    EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::Failed);
+    ExpectIdle(road);
+    ExpectThatItWorks(road);
+    road.dtm.machine.GetStateTracker()->RemoveAllTriggers();
+}
+
+TEST(HartAccessThreads, ASilentChannelKeepsNobodyOnceSomebodyElseEndsIt) {
+    const struct {
+        const char* by;
+        std::function<void(HartRoad&)> end;
+    } ends[] = {
+        {"an abort of the DTM", [](HartRoad& road) { road.hart.Abort(); }},
+        {"an abort of the channel",
+         [](HartRoad& road) {
+             road.dtm.channel->Events()->OnAbort(
+                 _bstr_t(road.provider.GetCommunicationReference()).GetBSTR());
+         }},
+        {"the end of the communication", [](HartRoad& road) { road.provider.Uninitialize(); }},
+        {"another connect", [](HartRoad& road) { road.provider.FlushResponses(); }},
+    };
+    for (const char16_t* const call : {u"Connect", u"Transaction", u"Disconnect"}) {
+        for (const auto& [by, end] : ends) {
+            SCOPED_TRACE(text::ToUtf8(call) + " ended by " + by);
+            HartRoad road;
+            const HANDLE sent = CreateEvent(true, false);
+            road.dtm.channel->reaction = [&](const Request& request) {
+                if (request.call != call) return Reaction::Answer;
+                SetEvent(sent);
+                return Reaction::KeepSilent;
+            };
+            std::string error;
+            Background work([&] {
+                error = Raised([&] {
+                    road.hart.Connect();
+                    CDataExchangeStatus status;
+                    road.hart.DataExchange(0, status, u"");
+                    road.hart.Disconnect();
+                });
+            });
+            WaitForSingleObject(sent, INFINITE);
+            end(road);
+            work.Join();
+
+            EXPECT_EQ(error.substr(0, 4), "568 ");
+            EXPECT_TRUE(road.dtm.GetState() == DTMState::CommunicationSet ||
+                        road.dtm.GetState() == DTMState::Online);
+            road.provider.Uninitialize();
+            ExpectIdle(road);
+            road.provider.Initialize(&road.dtm, nullptr);
+            ExpectThatItWorks(road);
+        }
+    }
+}
+
+TEST(HartAccess, AnAnswerThatIsFlushedBeforeItsThreadWaitsIsNotWaitedFor) {
+    HartRoad road;
+    road.hart.Connect();
+    road.provider.TransactionRequest(u"id", u"<FDT/>", false, false);
+    road.provider.FlushResponses();
+    RequestItem answer;
+    EXPECT_EQ(road.provider.Wait(u"id", answer, INFINITE), WaitResult::Aborted);
+}
+
+TEST(HartAccess, ATimeOutForgetsTheRequestUnlessItIsKept) {
+    HartRoad road;
+    RequestItem answer;
+    ParentChannel& channel = *road.dtm.channel;
+    channel.reaction = Always(Reaction::KeepSilent);
+    road.provider.ConnectRequest(u"connect", HartProtocolId, u"<FDT/>");
+    EXPECT_EQ(road.provider.Wait(u"connect", answer, 0), WaitResult::TimedOut);
+    EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::NotConnected);
+    channel.Answer(channel.Requests().back());
+    ExpectIdle(road);
+
+    channel.reaction = Always(Reaction::Answer);
+    road.hart.Connect();
+    channel.reaction = Always(Reaction::KeepSilent);
+    road.provider.TransactionRequest(u"kept", u"<FDT/>", true, false);
+    EXPECT_EQ(road.provider.Wait(u"kept", answer, 0), WaitResult::TimedOut);
+    for (int i = 0; i < 2; ++i) {
+        channel.Answer(channel.Requests().back());
+        EXPECT_EQ(road.provider.Wait(u"kept", answer, INFINITE), WaitResult::Answered);
+    }
+}
+
+TEST(HartAccess, AConnectThatTheDtmNoLongerWantsFailsAndBlocksNothing) {
+    HartRoad road;
+    road.dtm.channel->reaction = [&](const Request&) {
+        road.dtm.machine.SetState(DTMState::CommunicationSet, true, u"");
+        return Reaction::Answer;
+    };
+    EXPECT_EQ(Raised([&] { road.hart.Connect(); }), "568 3");
+    ExpectIdle(road);
+    ExpectThatItWorks(road);
+}
+
+TEST(HartAccess, WithoutAWayBackNothingIsSent) {
+    RegisterClass(CLSID_CommunicationEventsProxy, nullptr);
+    HartRoad road;
+    RegisterCommunicationEventsProxy();
+    EXPECT_EQ(Raised([&] { road.hart.Connect(); }), "534 IFdtCommunicationEvents");
+    EXPECT_TRUE(road.dtm.channel->Requests().empty());
+    ExpectIdle(road);
+
+    CCommunicationProviderEx provider;
+    EXPECT_EQ(Raised([&] { provider.Initialize(&road.dtm, nullptr, 1); }),
+              "531 Not supported threading model!");
+    EXPECT_EQ(Raised([&] { provider.Initialize(nullptr, &road.dtm); }), "551 poDTMStatus == NULL");
+    EXPECT_EQ(Raised([&] { provider.SequenceBegin(u""); }), "528 ");
+    provider.Initialize(&road.dtm, nullptr, 7);
+    EXPECT_EQ(Raised([&] { provider.SequenceBegin(u""); }), "546 ");
+    road.dtm.channel = nullptr;
+    EXPECT_EQ(Raised([&] { provider.GetSupportedProtocols(); }), "542 ");
+}
+
+TEST(HartAccess, TheShutdownAbortsTheConnectionWhateverItsReferenceHolds) {
+    HartRoad road;
+    road.dtm.channel->reference = u"a&apos;b&lt;&amp;";
+    road.hart.Connect();
+    EXPECT_EQ(road.provider.GetCommunicationReference(), u"a'b<&");
+    road.provider.Uninitialize();
+    EXPECT_EQ(road.dtm.channel->Requests().back().document,
+              u"<?xml version='1.0' ?><FDT>\t<Abort communicationReference='a&apos;b&lt;&amp;' /></FDT>");
+    ExpectIdle(road);
+    EXPECT_EQ(Raised([&] { road.hart.Connect(); }), "528 ");
+}
+
+TEST(HartAccess, ALateCallbackFindsNobody) {
+    OnlineDtm dtm;
+    {
+        CCommunicationProviderEx provider;
+        provider.Initialize(&dtm, nullptr);
+        provider.ConnectRequest(u"id", HartProtocolId, u"<FDT/>");
+    }
+    EXPECT_EQ(dtm.channel->Events()->OnAbort(_bstr_t(u"the connection").GetBSTR()), S_OK);
+    dtm.channel->Answer(dtm.channel->Requests().back());
+}
+
+TEST(HartAccessThreads, TheProviderGoesOnlyAfterTheCallbacksInProgress) {
+    OnlineDtm dtm;
+    const HANDLE inside = CreateEvent(true, false);
+    std::atomic<bool> done = false;
+    Follower follower(dtm, [&](int32_t state) {
+        if (state != DTMState::Online) return;
+        SetEvent(inside);
+        WaitForSingleObject(CreateEvent(true, false), 20);
+        done = true;
+    });
+    dtm.channel->reaction = Always(Reaction::AnswerFromOtherThread);
+    {
+        CCommunicationProviderEx provider;
+        provider.Initialize(&dtm, nullptr);
+        provider.ConnectRequest(u"id", HartProtocolId, u"<FDT/>");
+        WaitForSingleObject(inside, INFINITE);
+    }
+    EXPECT_TRUE(done);
+    dtm.channel->WaitForThreads();
+}
+
+TEST(HartAccessThreads, WhoFollowsTheStateMayAskForItOnAnotherThread) {
+    HartRoad road;
+    road.dtm.channel->reaction = Always(Reaction::AnswerFromOtherThread);
+    int changes = 0;
+    Follower follower(road.dtm, [&](int32_t) {
+        Background question([&] {
+            road.provider.IsConnected();
+            road.provider.GetConnectionState();
+            road.provider.GetCommunicationReference();
+            road.provider.GetParentFdtVersion();
+        });
+        ++changes;
+    });
+    ExpectThatItWorks(road);
+    EXPECT_EQ(changes, 4);
+}
+
+// The frame's thread holds the parent channel and is told about every change of the state, whatever it is doing.
+TEST(HartAccessThreads, AFrameThatHoldsTheChannelIsNeverLockedOut) {
+    HartRoad road;
+    ApartmentThread frame;
+    frame.Do([&] {
+        road.dtm.channel->isFreeThreaded = false;
+        const com_ptr<IFdtCommunication> channel = road.dtm.channel;
+        road.dtm.channelCookie = GetGIT()->RegisterInterface(channel.Get(), IFdtCommunication::iid);
+    });
+    const auto askFrame = [&] { road.dtm.GetCommunication()->GetSupportedProtocols(_bstr_t().GetAddress()); };
+
+    // The frame itself makes the calls; the answers come from elsewhere.
+    Follower follower(road.dtm, [&](int32_t) { askFrame(); });
+    frame.Do([&] { ExpectThatItWorks(road); });
+    road.dtm.machine.GetStateTracker()->RemoveAllTriggers();
+
+    // The frame reports an abort just when the DTM, going offline, asks it something.
+    Follower leaving(road.dtm, [&](int32_t state) {
+        if (state != DTMState::GoingOffline) return;
+        frame.Post([&] { road.dtm.channel->Events()->OnAbort(_bstr_t(u"the connection").GetBSTR()); });
+        askFrame();
+    });
+    road.dtm.channel->reaction = On(u"Disconnect", Reaction::KeepSilent);
+    Background work([&] {
+        CoInitialize();
+        road.hart.Connect();
+        EXPECT_EQ(Raised([&] { road.hart.Disconnect(); }).substr(0, 4), "568 ");
+        CoUninitialize();
+    });
+    work.Join();
+    ExpectIdle(road);
+    GetGIT()->RevokeInterface(road.dtm.channelCookie);
+}
+
+TEST(HartAccessThreads, OneThreadOwnsTheChannelAsOftenAsItLikes) {
+    HartRoad road;
+    const auto obtainElsewhere = [&] {
+        bool obtained = false;
+        Background([&] {
+            obtained = road.hart.ObtainOwnership(0);
+            if (obtained) road.hart.ReleaseOwnership();
+        }).Join();
+        return obtained;
+    };
+    EXPECT_TRUE(road.hart.ObtainOwnership(0));
+    EXPECT_TRUE(road.hart.ObtainOwnership(0));
+    road.hart.ReleaseOwnership();
+    EXPECT_FALSE(obtainElsewhere());
+    road.hart.ReleaseOwnership();
+    EXPECT_TRUE(obtainElsewhere());
+    Background([&] { road.hart.ObtainOwnership(0); }).Join();
+    EXPECT_TRUE(road.hart.ObtainOwnership(0)) << "its last owner ended without releasing it";
+}
+
+TEST(HartAccess, ConfidentialDataStayOutOfTheLog) {
+    HartRoad road;
+    road.hart.Connect();
+    CDataExchangeStatus status;
+    const std::string open = LoggedBy([&] { road.hart.DataExchange(152, status, u"5EC12E70"); });
+    EXPECT_THAT(open, testing::HasSubstr("5EC12E70"));
+    const std::string hidden = LoggedBy([&] { road.hart.DataExchange(152, status, u"5EC12E70", true); });
+    EXPECT_THAT(hidden, testing::HasSubstr("byteArray=\"4 bytes\""));
+    EXPECT_THAT(hidden, testing::Not(testing::HasSubstr("5EC12E70")));
+}
+
+TEST(HartAccess, WithoutAProviderEverythingIsRefusedAndAnAbortIsQuiet) {
+    CHartAccessSynchron hart;
+    EXPECT_EQ(Raised([&] { hart.Connect(); }), "528 ");
+    EXPECT_EQ(Raised([&] { hart.IsConnected(); }), "528 ");
+    EXPECT_THAT(LoggedBy([&] { hart.Abort(); }), testing::HasSubstr("CHartAccessSynchron::Abort"));
+}
+
+// Two threads work in turn, a third one closes the connection whenever it likes, and the channel does anything.
+TEST(HartAccessThreads, RandomMisbehaviourNeverEndsInAHang) {
+    HartRoad road;
+    road.dtm.channel->reaction = [](const Request&) {
+        static thread_local std::minstd_rand random(GetCurrentThreadId());
+        return static_cast<Reaction>(random() % 6);
+    };
+    std::atomic<int> working = 2;
+    std::atomic<int> exchanges = 0;
+    const auto work = [&] {
+        for (int i = 0; i < 400; ++i) {
+            if (!road.hart.ObtainOwnership(INFINITE)) continue;
+            const CBaseException error = HoldErrors(u"work", [&] {
+                CDataExchangeStatus status;
+                if (!road.hart.IsConnected()) road.hart.Connect();
+                road.hart.DataExchange(1, status, u"AA");
+                ++exchanges;
+            });
+            road.hart.ReleaseOwnership();
+        }
+        --working;
+    };
+    {
+        const Background first(work), second(work);
+        const Background closing([&] {
+            while (working > 0) {
+                const std::string error = Raised([&] {
+                    if (road.hart.IsConnected()) road.hart.Disconnect();
+                });
+                road.hart.Abort();
+            }
+        });
+    }
+    EXPECT_GT(exchanges, 0);
+    road.dtm.channel->WaitForThreads();
+    road.hart.Abort();
+    ExpectIdle(road);
+    ExpectThatItWorks(road);
+}
+
+}  // namespace
