@@ -2,17 +2,20 @@
 // accessors below, each declared with its class.
 #include "foundation/DefaultErrorTexts.h"
 #include "foundation/GIT.h"
+#include "foundation/LanguageSupportImpl.h"
 #include "foundation/RingLogger.h"
 #include "foundation/Threading.h"
+#include "foundation/XMLLoaderImpl.h"
 
 namespace {
 
 // Members are made in this order and destroyed in reverse: what is used by others stands before them.
-//
-// XML loader, language support, operating-system abstraction, null namespace manager, FDT namespace manager,
-// logger, default error texts, global interface table.
 struct GlobalObjects {
+    CXMLLoaderImpl xmlLoader;
+    CLanguageSupportImpl languageSupport;
     Threading::COsAbstraction osAbstraction;
+    CNullNamespaceManager nullNamespaces;
+    CFdtCommonNamespaceManager fdtNamespaces;
     CRingLogger logger;
     CDefaultErrorTextsImpl defaultErrorTexts;
     CGIT interfaceTable;
@@ -21,6 +24,26 @@ struct GlobalObjects {
 GlobalObjects objects;
 
 }  // namespace
+
+CXMLLoader* GetXMLLoader() {
+    return &objects.xmlLoader;
+}
+
+CLanguageSupport* GetLanguageSupport() {
+    return &objects.languageSupport;
+}
+
+std::u16string GetLanguageText(std::u16string_view key) {
+    return objects.languageSupport.GetText(key);
+}
+
+const INamespaceManager& GetNullNamespaceManager() {
+    return objects.nullNamespaces;
+}
+
+const INamespaceManager& GetFdtNamespaceManager() {
+    return objects.fdtNamespaces;
+}
 
 Threading::COsAbstraction* GetOsAbstraction() {
     return &objects.osAbstraction;
