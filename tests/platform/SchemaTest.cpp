@@ -134,7 +134,7 @@ TEST_F(Schemas, CheckWhatADocumentHolds) {
         {kOn, u"<t:Version major='-1'/><A/>", 1},
         {kOn, u"<t:Version major='1' size='256'/><A/>", 1},
         {kOn, u"<A/><B>x</B>", 5},
-        {kOn, u"<A/><Open><B/><A/></Open>", 11},
+        {kOn, u"<A/><Open><B/><A/></Open>", 15},
     };
     for (const Case& example : kCases) {
         const bool valid = LoadMain(example.attributes, example.content);

@@ -21,8 +21,8 @@ namespace xml {
 namespace {
 
 constexpr size_t kDeepest = 256;            // levels of elements
-constexpr size_t kExpansionFactor = 10;     // entities may make this much of the text they stand in,
-constexpr size_t kFreeExpansion = 1000000;  // and this much anyway
+constexpr size_t kExpansionFactor = 10;     // entities may make a document this many times as long,
+constexpr size_t kFreeExpansion = 1000000;  // and this long anyway
 constexpr size_t kLongestSourceText = 400;
 
 std::string_view View(const xmlChar* text) {
@@ -105,6 +105,7 @@ class Builder {
 
     bool IsStopped() const { return fault_ || exception_; }
     void Stop(std::exception_ptr exception) { exception_ = std::move(exception); }
+    xmlParserCtxt* MainParser() const { return parser_; }
 
     void StartElement(xmlParserCtxt& parser, const xmlChar* name, const xmlChar** attributes);
     void EndElement(xmlParserCtxt& parser, const xmlChar* name);
@@ -135,7 +136,7 @@ class Builder {
     void Refuse(int32_t code, std::u16string reason) {
         if (!fault_) fault_ = Fault{Offset(), code, std::move(reason)};
     }
-    void Expand(const xmlParserCtxt& parser, size_t amount);
+    void Produce(size_t amount);
     void FlushText();
     Node& Append(std::unique_ptr<Node> node);
     void DeclareNamespaces(const xmlChar** attributes);
@@ -158,11 +159,11 @@ class Builder {
     std::string text_;                     // not in the tree yet
     bool keepsBlanks_ = false;
     size_t entityFiles_ = 0;
-    size_t expanded_ = 0;
+    size_t produced_ = 0;
     std::vector<std::pair<const Node*, size_t>> places_;  // of the elements, for the schema check
 };
 
-void Builder::StartElement(xmlParserCtxt& parser, const xmlChar* name, const xmlChar** attributes) {
+void Builder::StartElement(xmlParserCtxt&, const xmlChar* name, const xmlChar** attributes) {
     FlushText();
     if (++depth_ > kDeepest) return Refuse(XML_ERR_INTERNAL_ERROR, u"The elements are nested too deeply.");
     DeclareNamespaces(attributes);
@@ -170,7 +171,7 @@ void Builder::StartElement(xmlParserCtxt& parser, const xmlChar* name, const xml
     const NamePtr& elementName = NameOf(name, elementNames_);
     if (!elementName) return;
     std::unique_ptr<Node> element = MakeNode(NODE_ELEMENT, elementName);
-    size_t size = elementName->written.size();
+    size_t size = elementName->written.size() + 3;  // with its brackets
     for (; attributes && attributes[0]; attributes += 2) {
         const NamePtr& attributeName = NameOf(attributes[0], attributeNames_);
         if (!attributeName) return;
@@ -178,7 +179,7 @@ void Builder::StartElement(xmlParserCtxt& parser, const xmlChar* name, const xml
         size += attributeName->written.size() + value.size();
         element->Adopt(MakeNode(NODE_ATTRIBUTE, attributeName, text::FromUtf8(value)));
     }
-    Expand(parser, size);
+    Produce(size);
     current_ = &Append(std::move(element));
     if (validates_) places_.emplace_back(current_, source_.rfind('<', Offset()));
 }
@@ -228,7 +229,7 @@ const NamePtr& Builder::NameOf(const xmlChar* written, Names& names) {
 }
 
 void Builder::Characters(xmlParserCtxt& parser, const xmlChar* text, int length) {
-    Expand(parser, static_cast<size_t>(length));
+    Produce(static_cast<size_t>(length));
     text_.append(reinterpret_cast<const char*>(text), static_cast<size_t>(length));
     keepsBlanks_ = keepsBlanks_ || (parser.space && *parser.space == 1);
 }
@@ -241,9 +242,9 @@ void Builder::FlushText() {
     keepsBlanks_ = false;
 }
 
-void Builder::CData(xmlParserCtxt& parser, const xmlChar* text, int length) {
+void Builder::CData(xmlParserCtxt&, const xmlChar* text, int length) {
     const std::string_view value(reinterpret_cast<const char*>(text), static_cast<size_t>(length));
-    Expand(parser, value.size());
+    Produce(value.size());
     FlushText();
     Append(MakeNode(NODE_CDATA_SECTION, nullptr, text::FromUtf8(value)));
 }
@@ -266,27 +267,26 @@ Node& Builder::Append(std::unique_ptr<Node> node) {
     return *top_.emplace_back(std::move(node));
 }
 
-// Entities are read by parsers of their own.
-void Builder::Expand(const xmlParserCtxt& parser, size_t amount) {
-    if (&parser == parser_) return;
-    expanded_ += amount;
-    if (expanded_ > kFreeExpansion + kExpansionFactor * (source_.size() + entityFiles_))
+// Without entities a document makes no more text than it is long.
+void Builder::Produce(size_t amount) {
+    produced_ += amount;
+    if (produced_ > kFreeExpansion + kExpansionFactor * (source_.size() + entityFiles_))
         Refuse(XML_ERR_ENTITY_LOOP, u"The entities make too much of the document.");
 }
 
 // libxml2 never opens a file: the text of an entity that may be read is declared in place of its address. A
-// reference to any other is an error, since nobody declared it.
+// reference to any other is an error, since nobody declared it. So is one to a parameter entity: they only
+// serve to write declarations, and a few lines of them can keep the parser busy for ever.
 void Builder::DeclareEntity(xmlParserCtxt& parser, const xmlChar* name, int type, const xmlChar* publicId,
                             const xmlChar* systemId, xmlChar* content) {
-    if (type != XML_EXTERNAL_GENERAL_PARSED_ENTITY && type != XML_EXTERNAL_PARAMETER_ENTITY)
+    if (type == XML_INTERNAL_PARAMETER_ENTITY || type == XML_EXTERNAL_PARAMETER_ENTITY) return;
+    if (type != XML_EXTERNAL_GENERAL_PARSED_ENTITY)
         return xmlSAX2EntityDecl(&parser, name, type, publicId, systemId, content);
     std::optional<std::string> text = ReadEntity(View(systemId));
     if (!text) return;
     entityFiles_ += text->size();
-    xmlSAX2EntityDecl(
-        &parser, name,
-        type == XML_EXTERNAL_PARAMETER_ENTITY ? XML_INTERNAL_PARAMETER_ENTITY : XML_INTERNAL_GENERAL_ENTITY,
-        nullptr, nullptr, reinterpret_cast<xmlChar*>(text->data()));
+    xmlSAX2EntityDecl(&parser, name, XML_INTERNAL_GENERAL_ENTITY, nullptr, nullptr,
+                      reinterpret_cast<xmlChar*>(text->data()));
 }
 
 std::optional<std::string> Builder::ReadEntity(std::string_view systemId) {
@@ -317,7 +317,9 @@ void Call(void* context, Arguments... arguments) {
     } catch (...) {
         builder.Stop(std::current_exception());
     }
-    if (builder.IsStopped()) xmlStopParser(&parser);
+    if (!builder.IsStopped()) return;
+    xmlStopParser(&parser);  // entities are read by parsers of their own
+    if (&parser != builder.MainParser()) xmlStopParser(builder.MainParser());
 }
 
 void NoteError(void* context, const char*, ...) {

@@ -178,6 +178,7 @@ class ContentMatcher {
 
     bool Matches(const Particle& content) {
         const Positions ends = Match(content, {0});
+        if (!ends.empty() && ends.back() > furthest_) furthest_ = ends.back(), expected_.clear();
         return !ends.empty() && ends.back() == elements_.size();
     }
 
