@@ -1,17 +1,12 @@
 // Parameter values to the bytes of a command and back, on a real memory.
-#include <fstream>
-#include <sstream>
-
 #include "DeviceModel/hart/CommandAssembler.h"
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "DeviceModel/parameters/Collection.h"
-#include "DeviceModel/parameters/CommonServices.h"
 #include "DeviceModel/parameters/ParameterFactory.h"
 #include "DeviceModel/parameters/Parameters.h"
-#include "DeviceModel/parameters/VirtualMemory.h"
-#include "foundation/Exceptions.h"
-#include "foundation/Logger.h"
+#include "support/GlobalLog.h"
+#include "support/ParameterMemory.h"
 
 namespace {
 
@@ -29,20 +24,19 @@ class NoCommunication : public ICommunication {
     std::unique_ptr<ICommunicationOptimizer> observer_;
 };
 
-enum DataType : int32_t { UInt8 = 10, UInt16 = 11, UInt24 = 12, Int24 = 20, Enum16 = 61, Float = 50 };
+using namespace DataType;
 
-struct HartCommandData : testing::Test {
+struct HartCommandData : testing::Test, ParameterMemory {
     HartCommandData() {
         parameters.AddMemory(&memory, MemoryKind::Online);
         parameters.SelectMemory(MemoryKind::Online);
     }
 
     void Create(int32_t id, int32_t type) {
-        const std::u16string name = u"p" + std::u16string(1, static_cast<char16_t>(u'a' + id % 26));
-        if (type >= 60)
-            factory.CreateEnumParameter(id, name, type);
+        if (type >= Enum8)
+            factory.CreateEnumParameter(id, u"value", type);
         else
-            factory.CreateNumericParameter(id, name, type);
+            factory.CreateNumericParameter(id, u"value", type);
     }
 
     // As it is stored: least significant byte first.
@@ -70,9 +64,7 @@ struct HartCommandData : testing::Test {
         return added;
     }
 
-    CCommonServices services;
     CParameters parameters;
-    CVirtualMemory memory{nullptr, services, u"OnlineParameters", true};
     CParameterFactory factory{memory, &services};
     NoCommunication communication;
     CCommandAssembler assembler{parameters, services, communication};
@@ -137,7 +129,7 @@ TEST_F(HartCommandData, ValuesTravelByTheirLayoutInBothDirections) {
 }
 
 TEST_F(HartCommandData, TextsKeepTheirOrderAndMaskedValuesAreCut) {
-    factory.CreateStringParameter(1, u"tag", 80, 8);
+    factory.CreateStringParameter(1, u"tag", PackedAscii, 8);
     memory.GetPrimitiveParameter(1)->SetRawValue(std::vector<uint8_t>{0x41, 0x42, 0x43, 0x44, 0x45, 0x46});
     Create(2, UInt8);
     Set(2, 0x14);
@@ -203,7 +195,9 @@ TEST_F(HartCommandData, AnIndexThatArrivesInTheReplySelectsWhatFollows) {
     EXPECT_EQ(Get(kValue), 0x1234u);
     EXPECT_EQ(Get(40), 8u);
 
+    TakeEvents();
     assembler.SignalResponseParametersReceived({33, 0});
+    EXPECT_THAT(TakeEvents(), testing::ElementsAre(u"100 1", u"100 40"));
     EXPECT_TRUE(memory.GetPrimitiveParameter(kValue)->IsValid());  // out of reach again
     EXPECT_FALSE(memory.GetPrimitiveParameter(40)->IsValid());
 }
@@ -224,10 +218,6 @@ TEST_F(HartCommandData, WhatCannotBeSentIsRefused) {
 }
 
 TEST_F(HartCommandData, ConfidentialValuesStayOutOfTheLog) {
-    const std::string path = testing::TempDir() + "hart-command-data.log";
-    const std::u16string wide(path.begin(), path.end());
-    GetLogger()->Configure(u"<Configuration outFile='" + wide + u"' truncate='1' logLevel='4'/>");
-    if (!GetLogger()->IsEnabled(LogLevel::Trace)) GTEST_SKIP() << "the process logs otherwise already";
     Create(1, UInt16);
     Create(2, UInt16);
     Set(1, 11111);
@@ -239,13 +229,12 @@ TEST_F(HartCommandData, ConfidentialValuesStayOutOfTheLog) {
         command.AddResponseItem(id, 0, 0, -1, 0);
     }
     EXPECT_TRUE(assembler.IsConfidential({152, 0}));
-    assembler.DisassembleResponse({152, 0}, assembler.BuildRequestData(152, 0));
-
-    std::stringstream log;
-    log << std::ifstream(path).rdbuf();
-    EXPECT_NE(log.str().find("22222"), std::string::npos);
-    EXPECT_NE(log.str().find("***"), std::string::npos);
-    EXPECT_EQ(log.str().find("11111"), std::string::npos);
+    const std::string log = LoggedBy([&] {
+        assembler.DisassembleResponse({152, 0}, assembler.BuildRequestData(152, 0));
+    });
+    EXPECT_NE(log.find("22222"), std::string::npos);
+    EXPECT_NE(log.find("***"), std::string::npos);
+    EXPECT_EQ(log.find("11111"), std::string::npos);
 }
 
 TEST_F(HartCommandData, ACommandIsReadOnceForAllThatItBrings) {
