@@ -2,6 +2,7 @@
 // written against it works on the selected data set.
 #pragma once
 
+#include <atomic>
 #include <map>
 
 #include "DeviceModel/parameters/IParameters.h"
@@ -77,6 +78,6 @@ class CParameters : public IParameters, public IVirtualMemory {
     IVirtualMemory& Current() const;
 
     std::map<int32_t, IVirtualMemory*> memories_;
-    IVirtualMemory* current_ = nullptr;
+    std::atomic<IVirtualMemory*> current_ = nullptr;  // a transfer selects another one on its own thread
     mutable CRITICAL_SECTION lock_;
 };
