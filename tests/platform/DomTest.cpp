@@ -323,8 +323,8 @@ TEST_F(DomFiles, OnlyEntitiesBesideTheFileAreRead) {
     EXPECT_EQ(document->documentElement()->xml(), u"<a><b>\u00E4</b></a>");
 
     fs::create_directory(folder_ / "in");
-    for (const std::string address :
-         {"../texts.xml", "file:texts.xml", (folder_ / "texts.xml").native().c_str()})
+    const std::string addresses[] = {"../texts.xml", "file:texts.xml", folder_ / "texts.xml"};
+    for (const std::string& address : addresses)
         EXPECT_FALSE(document->load(
             Write("in/bad.xml", "<!DOCTYPE a [<!ENTITY t SYSTEM '" + address + "'>]><a>&t;</a>")))
             << address;
