@@ -56,11 +56,12 @@ class DomFiles : public testing::Test {
 TEST(Dom, ReadsAndWritesADocument) {
     const auto document = Load(
         u"\uFEFF<?xml version='1.0' encoding='UTF-16'?>\r\n<a one='1'  xmlns:p='urn:p'\ttwo='&quot;&#10;'>\n"
-        u"  <p:b/>\n  <c>x &amp; <![CDATA[<y>]]></c> <d> </d>\n <!-- why --></a>");
+        u"  <p:b/>\n  <c>x &amp; <![CDATA[<y>]]></c> <d> </d><d xml:space='preserve'> </d>\n <!-- why "
+        u"--></a>");
     EXPECT_EQ(Xml(document),
               "<?xml version=\"1.0\"?>\n<a one=\"1\" xmlns:p=\"urn:p\" two=\"&quot;&#10;\"><p:b/>"
-              "<c>x &amp; <![CDATA[<y>]]></c><d/><!-- why --></a>");
-    EXPECT_EQ(document->text(), u"x & <y>");
+              "<c>x &amp; <![CDATA[<y>]]></c><d/><d xml:space=\"preserve\"> </d><!-- why --></a>");
+    EXPECT_EQ(document->text(), u"x & <y> ");
 
     const auto root = document->documentElement();
     EXPECT_EQ(root->nodeName(), u"a");
@@ -74,10 +75,10 @@ TEST(Dom, ReadsAndWritesADocument) {
     EXPECT_EQ(b->baseName(), u"b");
     EXPECT_EQ(b->namespaceURI(), u"urn:p");
     EXPECT_EQ(b->nextSibling()->nodeName(), u"c");
-    EXPECT_EQ(root->childNodes()->item(3)->nodeName(), u"#comment");
-    EXPECT_FALSE(root->childNodes()->item(4));
+    EXPECT_EQ(root->childNodes()->item(4)->nodeName(), u"#comment");
+    EXPECT_FALSE(root->childNodes()->item(5));
     EXPECT_FALSE(b->firstChild());
-    EXPECT_FALSE(root->childNodes()->item(3).As<IXMLDOMElement>());
+    EXPECT_FALSE(root->childNodes()->item(4).As<IXMLDOMElement>());
 }
 
 TEST(Dom, WritesEveryValueSoThatItCanBeReadAgain) {
@@ -265,15 +266,20 @@ TEST(Dom, HugeAndHostileTextsAreErrors) {
             *text += u"'>";
         }
     }
-    std::u16string quadratic = u"<!DOCTYPE a [<!ENTITY e '" + std::u16string(100000, u'x') + u"'>]><a>";
-    for (int i = 0; i < 20000; ++i)
-        quadratic += u"&e;";
+    std::u16string repeated = u"<!DOCTYPE a [<!ENTITY e '" + std::u16string(100000, u'x') + u"'>]><a>";
+    std::u16string inAttributes = repeated;
+    for (int i = 0; i < 1000; ++i) {
+        repeated += u"&e;";
+        inAttributes += u"<b c='&e;'/>";
+    }
     const std::u16string hostile[] = {
         deep,
         laughs + u"]><a>&e9;</a>",
         laughs + u"]><a b='&e9;'/>",
         elements + u"]><a>&e9;</a>",
-        quadratic + u"</a>",
+        repeated + u"</a>",
+        inAttributes + u"</a>",
+        u"<!DOCTYPE a [<!ENTITY % p ' '> %p;]><a/>",
         u"<!DOCTYPE a [<!ENTITY x '&y;'><!ENTITY y '&x;'>]><a>&x;</a>",
         u"<!DOCTYPE a [<!ENTITY x SYSTEM '/etc/hostname'>]><a>&x;</a>",
         u"<!DOCTYPE a SYSTEM 'a.dtd' [<!ENTITY x SYSTEM 'http://localhost/x'>]><a>&x;</a>",

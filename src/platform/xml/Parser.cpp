@@ -98,10 +98,10 @@ XMLParseError ErrorAt(std::string_view source, size_t offset, int32_t code, std:
 // that are written alike share it.
 class Builder {
   public:
-    Builder(std::string_view source, std::u16string folder, bool validates)
-        : source_(source), folder_(std::move(folder)), validates_(validates) {}
+    Builder(std::string_view source, std::u16string folder, const SchemaSet* schemas)
+        : source_(source), folder_(std::move(folder)), schemas_(schemas) {}
 
-    XMLParseError Parse(Node& document, const SchemaSet* schemas);
+    XMLParseError Parse(Node& document);
 
     bool IsStopped() const { return fault_ || exception_; }
     void Stop(std::exception_ptr exception) { exception_ = std::move(exception); }
@@ -145,7 +145,7 @@ class Builder {
 
     const std::string_view source_;
     const std::u16string folder_;  // that entities are read from; empty: none are
-    const bool validates_;
+    const SchemaSet* const schemas_;
 
     xmlParserCtxt* parser_ = nullptr;
     std::optional<Fault> fault_;
@@ -181,7 +181,7 @@ void Builder::StartElement(xmlParserCtxt&, const xmlChar* name, const xmlChar** 
     }
     Produce(size);
     current_ = &Append(std::move(element));
-    if (validates_) places_.emplace_back(current_, source_.rfind('<', Offset()));
+    if (schemas_) places_.emplace_back(current_, source_.rfind('<', Offset()));
 }
 
 void Builder::EndElement(xmlParserCtxt&, const xmlChar*) {
@@ -350,7 +350,7 @@ void SetHandlers(xmlSAXHandler& sax) {
     sax.error = NoteError;
 }
 
-XMLParseError Builder::Parse(Node& document, const SchemaSet* schemas) {
+XMLParseError Builder::Parse(Node& document) {
     static const bool initialised = (xmlInitParser(), true);
     static_cast<void>(initialised);
     constexpr auto free = [](xmlParserCtxt* parser) {
@@ -375,10 +375,10 @@ XMLParseError Builder::Parse(Node& document, const SchemaSet* schemas) {
 
     if (exception_) std::rethrow_exception(exception_);
     if (!fault_ && !parser->wellFormed) Refuse(parser->errNo, u"The document isn't well-formed.");
-    if (!fault_ && schemas) {
+    if (!fault_ && schemas_) {
         const auto root =
             std::ranges::find(top_, NODE_ELEMENT, [](const auto& node) { return node->Type(); });
-        if (const auto invalid = Validate(**root, *schemas)) {
+        if (const auto invalid = Validate(**root, *schemas_)) {
             const auto place =
                 std::ranges::find(places_, invalid->element, &decltype(places_)::value_type::first);
             fault_ = Fault{place->second, invalid->code, invalid->reason};
@@ -395,7 +395,7 @@ XMLParseError Builder::Parse(Node& document, const SchemaSet* schemas) {
 XMLParseError ParseText(Node& document, std::u16string_view text, const SchemaSet* schemas) {
     if (text.starts_with(u'\uFEFF')) text.remove_prefix(1);
     const std::string source = text::ToUtf8(text);
-    return Builder(source, {}, schemas).Parse(document, schemas);
+    return Builder(source, {}, schemas).Parse(document);
 }
 
 XMLParseError ParseFile(Node& document, std::u16string_view path, bool readEntities,
@@ -409,7 +409,7 @@ XMLParseError ParseFile(Node& document, std::u16string_view path, bool readEntit
     } else if (const std::optional<std::string> source = Decode(std::move(file.bytes))) {
         std::u16string folder(path.substr(0, path.find_last_of(u"\\/") + 1));
         if (folder.empty()) folder = u".\\";
-        error = Builder(*source, readEntities ? folder : std::u16string(), schemas).Parse(document, schemas);
+        error = Builder(*source, readEntities ? folder : std::u16string(), schemas).Parse(document);
     } else {
         error = ErrorAt({}, 0, XML_ERR_UNSUPPORTED_ENCODING, u"The file isn't written in its encoding.");
     }

@@ -216,7 +216,7 @@ class Parser {
 
     [[noreturn]] void Refuse() const {
         Fail(E_INVALIDARG, u"The query \"" + std::u16string(query_) + u"\" is malformed near \"" +
-                               std::u16string(query_.substr(std::min(at_, query_.size()))) + u"\".");
+                               std::u16string(query_.substr(at_)) + u"\".");
     }
 
     std::u16string_view query_;
@@ -271,7 +271,8 @@ class Collector {
     Collector(const Step& step, std::vector<Node*>& found, size_t limit)
         : step_(step), found_(found), limit_(limit) {}
 
-    bool Visit(Node& node) {        // true: that's enough
+    // True: that's enough.
+    bool Visit(Node& node) {
         std::vector<int32_t> seen;  // by each condition, among what is selected from this node
         if (step_.counts) seen.resize(step_.conditions.size());
 
