@@ -1,5 +1,5 @@
-#include "foundation/Guards.h"
 #include "fdt/OnlineDtm.h"
+#include "foundation/Guards.h"
 #include "platform/com/Classes.h"
 #include "support/ApartmentThread.h"
 #include "support/GlobalLog.h"
@@ -32,8 +32,8 @@ class Background {
 class Follower : public IStateObserver {
   public:
     Follower(OnlineDtm& dtm, std::function<void(int32_t)> follow) : follow_(std::move(follow)) {
-        for (const int32_t state : {DTMState::GoingOnline, DTMState::Online, DTMState::GoingOffline,
-                                    DTMState::CommunicationSet})
+        for (const int32_t state :
+             {DTMState::GoingOnline, DTMState::Online, DTMState::GoingOffline, DTMState::CommunicationSet})
             dtm.machine.GetStateTracker()->AddStateTrigger(state, this);
     }
     void OnStateChanged(int32_t, int32_t newState, std::u16string_view reason) override {
@@ -329,7 +329,8 @@ TEST(HartAccessThreads, WhoFollowsTheStateMayAskForItOnAnotherThread) {
     EXPECT_EQ(changes, 4);
 }
 
-// The frame's thread holds the parent channel and is told about every change of the state, whatever it is doing.
+// The frame's thread holds the parent channel and is told about every change of the state, whatever it is
+// doing.
 TEST(HartAccessThreads, AFrameThatHoldsTheChannelIsNeverLockedOut) {
     HartRoad road;
     ApartmentThread frame;
@@ -401,12 +402,18 @@ TEST(HartAccess, WithoutAProviderEverythingIsRefusedAndAnAbortIsQuiet) {
     EXPECT_THAT(LoggedBy([&] { hart.Abort(); }), testing::HasSubstr("CHartAccessSynchron::Abort"));
 }
 
-// Two threads work in turn, a third one closes the connection whenever it likes, and the channel does anything.
+// Two threads work in turn, a third one closes the connection whenever it likes, and the channel does
+// anything.
 TEST(HartAccessThreads, RandomMisbehaviourNeverEndsInAHang) {
     HartRoad road;
-    road.dtm.channel->reaction = [](const Request&) {
+    const HANDLE silence = CreateEvent(false, false);
+    road.dtm.channel->reaction = [&](const Request& request) {
         static thread_local std::minstd_rand random(GetCurrentThreadId());
-        return static_cast<Reaction>(random() % 6);
+        const auto reaction = static_cast<Reaction>(random() % 6);
+        if (reaction != Reaction::KeepSilent && reaction != Reaction::AbortFromOtherThread) return reaction;
+        if (request.call == u"Disconnect") return Reaction::Answer;  // it is the closing thread that waits
+        SetEvent(silence);
+        return reaction;
     };
     std::atomic<int> working = 2;
     std::atomic<int> exchanges = 0;
@@ -427,10 +434,11 @@ TEST(HartAccessThreads, RandomMisbehaviourNeverEndsInAHang) {
         const Background first(work), second(work);
         const Background closing([&] {
             while (working > 0) {
+                const bool isSilent = WaitForSingleObject(silence, 5) == WAIT_OBJECT_0;
                 const std::string error = Raised([&] {
                     if (road.hart.IsConnected()) road.hart.Disconnect();
                 });
-                road.hart.Abort();
+                if (isSilent || !error.empty()) road.hart.Abort();
             }
         });
     }

@@ -1,14 +1,14 @@
 // What a piece of code writes into the library's one log, at every level, with plain line feeds.
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "foundation/Logger.h"
 #include "platform/text/Text.h"
 #include "support/TemporaryFolder.h"
 
-template <class Body>
-std::string LoggedBy(const Body& body) {
+inline std::string LoggedBy(const std::function<void()>& body) {
     static const TemporaryFolder folder;
     static const std::u16string file = folder.In(u"dtm.log");
     static const bool isOn =

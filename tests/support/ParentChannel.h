@@ -57,15 +57,16 @@ class ParentChannel final : public ComObject<IFdtCommunication, IFreeThreaded> {
             const _bstr_t answer(
                 u"<FDT xmlns='x-schema:FDTHARTCommunicationSchema.xml'"
                 u" xmlns:fdt='x-schema:FDTDataTypesSchema.xml'><DataExchangeResponse commandNumber='" +
-                Value(request.document, u"commandNumber=\"") +
-                u"'><fdt:CommunicationData byteArray='" + Value(request.document, u"byteArray=\"") +
+                Value(request.document, u"commandNumber=\"") + u"'><fdt:CommunicationData byteArray='" +
+                Value(request.document, u"byteArray=\"") +
                 u"'/><Status deviceStatus='64'><CommandResponse value='8'/></Status>"
                 u"</DataExchangeResponse></FDT>");
             events->OnTransactionResponse(id.GetBSTR(), answer.GetBSTR());
         } else {
-            const _bstr_t answer(u"<FDT xmlns='x-schema:FDTHARTCommunicationSchema.xml'>"
-                                 u"<ConnectResponse communicationReference='" +
-                                 reference + u"'/></FDT>");
+            const _bstr_t answer(
+                u"<FDT xmlns='x-schema:FDTHARTCommunicationSchema.xml'>"
+                u"<ConnectResponse communicationReference='" +
+                reference + u"'/></FDT>");
             if (version.empty()) {
                 events->OnConnectResponse(id.GetBSTR(), answer.GetBSTR());
             } else {
@@ -141,16 +142,22 @@ class ParentChannel final : public ComObject<IFdtCommunication, IFreeThreaded> {
         Record(request);
         *result = VARIANT_TRUE;
         switch (reaction(request)) {
-            case Reaction::Answer: Answer(request); break;
+            case Reaction::Answer:
+                Answer(request);
+                break;
             case Reaction::AnswerFromOtherThread:
                 FromOtherThread([this, request] { Answer(request); });
                 break;
             case Reaction::AbortFromOtherThread:
                 FromOtherThread([this] { Events()->OnAbort(_bstr_t(reference).GetBSTR()); });
                 break;
-            case Reaction::KeepSilent: break;
-            case Reaction::Refuse: *result = VARIANT_FALSE; break;
-            case Reaction::Fail: return E_FAIL;
+            case Reaction::KeepSilent:
+                break;
+            case Reaction::Refuse:
+                *result = VARIANT_FALSE;
+                break;
+            case Reaction::Fail:
+                return E_FAIL;
         }
         return S_OK;
     }

@@ -1,0 +1,86 @@
+#include "fdt/dtm/DTMStateMachine.h"
+
+#include "fdt/OnlineDtm.h"
+#include "support/GlobalLog.h"
+
+namespace {
+
+using namespace DTMState;
+
+TEST(DTMStateMachine, FollowsTheLifeCycle) {
+    CDTMStateMachine machine;
+    const struct {
+        int32_t call, state;  // a call that is allowed, and where it leads
+    } life[] = {
+        {0, NewCreated},        {3, NewEnabled},   {4, Running},   {5, Configured},
+        {6, CommunicationSet},  {35, GoingOnline}, {37, Online},   {36, GoingOffline},
+        {34, CommunicationSet}, {7, Configured},   {8, Destroyed}, {9, Zombie},
+        {1, ExistingCreated},   {43, Running},
+    };
+    for (const auto& [call, state] : life) {
+        EXPECT_TRUE(machine.IsCallAllowed(call)) << call;
+        machine.SetState(state, false, u"");
+        EXPECT_EQ(machine.GetState(), state);
+        EXPECT_EQ(machine.IsCommunicationAvailable(), state == CommunicationSet || state == GoingOnline ||
+                                                          state == Online || state == GoingOffline);
+    }
+    EXPECT_FALSE(machine.IsCallAllowed(DTMCondition::ConnectRequest));
+    EXPECT_EQ(Raised([&] { machine.SetState(Running, false, u""); }), "518 Running -> Running");
+    EXPECT_EQ(Raised([&] { machine.SetState(Online, false, u""); }), "518 Running -> Online");
+    EXPECT_EQ(machine.GetState(), Running);
+    machine.SetState(Zombie, true, u"");
+    EXPECT_EQ(machine.GetState(), Zombie);
+
+    EXPECT_EQ(CDTMStateMachine::GetStateText(12), u"?Unknown State?");
+    EXPECT_EQ(CDTMStateMachine::GetConditionText(8), u"IDtm::PreparedToDelete");
+    EXPECT_EQ(CDTMStateMachine::GetConditionText(58), u"? Unknown Condition ?");
+}
+
+class Observer : public IStateObserver {
+  public:
+    Observer(std::string& calls, std::string name, std::function<void(int32_t)> reaction = nullptr)
+        : calls_(calls), name_(std::move(name)), reaction_(std::move(reaction)) {}
+    void OnStateChanged(int32_t oldState, int32_t newState, std::u16string_view) override {
+        calls_ += name_ + std::to_string(oldState) + ">" + std::to_string(newState) + " ";
+        if (reaction_) reaction_(newState);
+    }
+
+  private:
+    std::string& calls_;
+    std::string name_;
+    std::function<void(int32_t)> reaction_;
+};
+
+TEST(DTMStateMachine, TellsObserversInOrderWhateverTheyDo) {
+    CDTMStateMachine machine;
+    CStateTracker& tracker = *machine.GetStateTracker();
+    std::string calls;
+    machine.SetState(CommunicationSet, true, u"");
+
+    Observer throwing(calls, "t", [](int32_t) { throw std::runtime_error("observer's own fault"); });
+    Observer late(calls, "l");
+    uint32_t lateTrigger = 0;
+    Observer eager(calls, "e", [&](int32_t) {  // falls back at once, and no longer wants the late one
+        tracker.RemoveTrigger(lateTrigger);
+        machine.SetState(CommunicationSet, false, u"");
+    });
+    tracker.AddTransitionTrigger(CommunicationSet, GoingOnline, &throwing);
+    tracker.AddTransitionTrigger(CommunicationSet, Configured, &late);
+    tracker.AddStateTrigger(GoingOnline, &eager);
+    lateTrigger = tracker.AddStateTrigger(GoingOnline, &late);
+    tracker.AddTransitionTrigger(GoingOnline, CommunicationSet, &late);
+
+    EXPECT_THAT(LoggedBy([&] { machine.SetState(GoingOnline, false, u""); }),
+                testing::HasSubstr("observer's own fault"));
+    EXPECT_EQ(calls, "t10>8 e10>8 l8>10 ");
+    calls.clear();
+    machine.SetState(Configured, false, u"");
+    EXPECT_EQ(calls, "l10>5 ");
+    calls.clear();
+    machine.SetState(Configured, true, u"");
+    tracker.RemoveAllTriggers();
+    machine.SetState(CommunicationSet, false, u"");
+    EXPECT_EQ(calls, "");
+}
+
+}  // namespace
