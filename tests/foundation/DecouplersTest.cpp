@@ -1,0 +1,144 @@
+#include <atomic>
+#include <stdexcept>
+
+#include "foundation/DTMNotification.h"
+#include "foundation/Exceptions.h"
+#include "foundation/InvokeDecoupler.h"
+#include "foundation/MessageDecoupler.h"
+#include "foundation/ProgressTicker.h"
+#include "foundation/Threading.h"
+#include "support/ApartmentThread.h"
+#include "support/GlobalLog.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+struct Target : IDecoupledMessages {
+    void OnMessage(uint32_t message, WPARAM wParam, LPARAM) override {
+        EXPECT_EQ(message, CMessageDecoupler::DecoupledMessage);
+        calls.push_back("message " + std::to_string(wParam));
+    }
+    void AsynchronousReleaseDTM() override { calls.push_back("release"); }
+    std::vector<std::string> calls;
+};
+
+TEST(MessageDecoupler, DeliversWhatWasPostedAndThenReleases) {
+    Target target;
+    CMessageDecoupler* decoupler = CMessageDecoupler::Create(&target);
+    const HWND window = decoupler->GetWindow();
+    PostMessage(window, CMessageDecoupler::DecoupledMessage, 1, 0);
+    PostMessage(window, CMessageDecoupler::DecoupledMessage, 2, 0);
+    EXPECT_TRUE(decoupler->PostReleaseRequest());
+    EXPECT_TRUE(target.calls.empty());  // nothing runs inside the call that asked
+    PumpMessages();
+    EXPECT_THAT(target.calls, ElementsAre("message 1", "message 2", "release"));
+    EXPECT_FALSE(PostMessage(window, CMessageDecoupler::DecoupledMessage, 3, 0));
+}
+
+struct Failing : IDecoupledFunctionObject {
+    explicit Failing(HANDLE gone) : destroyed(std::move(gone)) {}
+    ~Failing() override { SetEvent(destroyed); }
+    void Invoke() override { throw std::runtime_error("no such control"); }
+    HANDLE destroyed;
+};
+
+TEST(InvokeDecouplerThreads, LogsWhatTheWorkThrowsAndLetsGoOfIt) {
+    EXPECT_FALSE(CInvokeDecoupler().Invoke(nullptr));
+    const HANDLE destroyed = CreateEvent(true, false);
+    const std::string log = LoggedBy([&] {
+        EXPECT_TRUE(CInvokeDecoupler().Invoke(std::make_unique<Failing>(destroyed)));
+        WaitForSingleObject(destroyed, INFINITE);
+    });
+    EXPECT_THAT(log, testing::HasSubstr("C++ Exception\nno such control\n"));
+}
+
+class RecordedProgress : public IDTMNotification {
+  public:
+    void SignalProgress(std::u16string_view, uint16_t percent, bool show) override {
+        const CAutoLock lock(lock_.GetCriticalSection());
+        reports_.push_back(show ? percent : -percent);
+        if (reports_.size() >= 7) enough.Set();
+    }
+    std::vector<int> Take() {
+        const CAutoLock lock(lock_.GetCriticalSection());
+        return std::exchange(reports_, {});
+    }
+    Threading::CEvent enough{true, false};
+
+    void SignalParameterChanged() override {}
+    bool SignalSaveRequest() override { return false; }
+    void SignalFunctionChanged() override {}
+    void SignalFunctionFinished(std::u16string_view, bool) override {}
+    void SingalApplicationClosed(std::u16string_view) override {}
+    void SignalPreparedToRelease() override {}
+    void SignalScanResponse(std::u16string_view, std::u16string_view) override {}
+    void SignalError(std::u16string_view) override {}
+    void SignalOnlineStateChanged(bool) override {}
+    void SignalPreparedToReleaseCommunication() override {}
+    void SignalUploadFinished(std::u16string_view, bool) override {}
+    void SignalDownloadFinished(std::u16string_view, bool) override {}
+    void SignalPrint(int32_t, bool) override {}
+    bool SignalAuditTrailTransaction(bool) override { return false; }
+    void SignalAuditTrailEvent(std::u16string_view) override {}
+    void SignalExplorerMethod1(std::u16string_view, std::u16string_view) override {}
+    void SignalExplorerMethod4(std::u16string_view, std::u16string_view) override {}
+    void SignalExplorerMethod3(std::u16string_view, std::u16string_view) override {}
+
+  private:
+    Threading::CCriticalSection lock_;
+    std::vector<int> reports_;
+};
+
+uint16_t ErrorOf(const std::function<void()>& body) {
+    try {
+        body();
+    } catch (const CBaseException& error) {
+        return error.GetErrorCode();
+    }
+    return 0;
+}
+
+TEST(ProgressTickerThreads, StepsUntilItIsStopped) {
+    using State = CProgressTicker::State;
+    RecordedProgress progress;
+    const auto ticker = CProgressTicker::Create();
+    EXPECT_EQ(ErrorOf([&] { ticker->RunProgress(1, int16_t{1}, u""); }), ErrorCode::NotInitialized);
+    EXPECT_TRUE(ticker->Start(&progress, nullptr, true));
+    EXPECT_TRUE(ticker->Start(&progress, nullptr, true));
+    EXPECT_EQ(ErrorOf([&] { ticker->RunProgress(1, int16_t{101}, u""); }), ErrorCode::InvalidArgument);
+
+    EXPECT_EQ(ticker->StopProgress(true), State::Idle);  // no run: the next one must not suffer from it
+    EXPECT_TRUE(ticker->RunProgress(1, int16_t{30}, u"Working"));
+    EXPECT_FALSE(ticker->RunProgress(1, uint32_t{1}, u"Something else"));
+    WaitForSingleObject(progress.enough.GetHandle(), INFINITE);
+    EXPECT_EQ(ticker->StopProgress(true), State::Idle);
+    std::vector<int> reports = progress.Take();
+    EXPECT_EQ(reports.back(), -100);
+    reports.resize(6);
+    EXPECT_THAT(reports, ElementsAre(0, 30, 60, 90, 100, 30));
+    ticker->Stop();
+    EXPECT_EQ(ticker->GetState(), State::Stopped);
+}
+
+struct Finished : IProgressFinished {
+    void OnProgressFinished() override { ++count; }
+    std::atomic<int> count{0};
+};
+
+TEST(ProgressTickerThreads, ATimedRunEndsByItself) {
+    RecordedProgress progress;
+    Finished finished;
+    const auto ticker = CProgressTicker::Create();
+    ticker->Start(&progress, &finished, true);
+    EXPECT_TRUE(ticker->RunProgress(5, uint32_t{20}, u""));
+    while (ticker->GetState() != CProgressTicker::State::Idle)
+        PumpMessages();
+    const std::vector<int> reports = progress.Take();
+    EXPECT_EQ(reports.front(), 0);
+    EXPECT_EQ(reports.back(), -100);
+    EXPECT_TRUE(std::is_sorted(reports.begin(), reports.end() - 1));
+    EXPECT_EQ(finished.count, 1);
+}
+
+}  // namespace

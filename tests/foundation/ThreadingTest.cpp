@@ -1,0 +1,139 @@
+#include "foundation/Threading.h"
+
+#include "foundation/Exceptions.h"
+#include "foundation/GIT.h"
+#include "platform/threads/Clock.h"
+#include "support/ApartmentThread.h"
+
+namespace {
+
+struct IRunner : IUnknown {
+    using Base = IUnknown;
+    static constexpr GUID iid = "{5B0A2F0E-1C4B-4B5B-9F0F-3D2E6C7A8B01}"_guid;
+    virtual HRESULT Run(const std::function<void()>& work) = 0;
+};
+
+struct RunnerProxy final : com::Proxy<IRunner> {
+    using Proxy::Proxy;
+    HRESULT Run(const std::function<void()>& work) override {
+        return Call([&](IRunner& target) { return target.Run(work); });
+    }
+};
+const com::ProxyRegistration<RunnerProxy> registration;
+
+struct Runner final : ComObject<IRunner> {
+    HRESULT Run(const std::function<void()>& work) override {
+        work();
+        return S_OK;
+    }
+};
+
+struct Unregistered : IUnknown {
+    using Base = IUnknown;
+    static constexpr GUID iid = "{5B0A2F0E-1C4B-4B5B-9F0F-3D2E6C7A8B02}"_guid;
+};
+struct HomeBody final : ComObject<Unregistered> {};
+
+// The frame's thread owns an object; the DTM's worker holds the data-set lock while it calls it; the frame
+// calls back into the worker's apartment and needs the same lock there.
+TEST(LogicalThreadLockThreads, LetsInWhomTheHolderCalledAndNobodyElse) {
+    Threading::CLogicalThreadLock lock;
+    std::vector<std::string> order;  // written under the lock only
+    ApartmentThread frame, worker;
+    uint32_t frameObject = 0, workerObject = 0;
+    frame.Do([&] { frameObject = GetGIT()->RegisterInterface(MakeObject<Runner>().Get(), IRunner::iid); });
+    worker.Do([&] { workerObject = GetGIT()->RegisterInterface(MakeObject<Runner>().Get(), IRunner::iid); });
+
+    HANDLE other;
+    worker.Do([&] {
+        const Threading::CScopedLock held(&lock);
+        Threading::CEvent otherStarted(true, false);
+        other = CreateThread([&lock, &order, &otherStarted] {
+            otherStarted.Set();
+            const Threading::CScopedLock waited(&lock);
+            order.push_back("other");
+            return 0u;
+        });
+        WaitForSingleObject(otherStarted.GetHandle(), INFINITE);
+        EXPECT_EQ(GetGIT()->GetInterface<IRunner>(frameObject)->Run([&] {
+            EXPECT_EQ(GetGIT()->GetInterface<IRunner>(workerObject)->Run([&] {
+                const Threading::CScopedLock again(&lock);
+                order.push_back("called back");
+            }),
+                      S_OK);
+        }),
+                  S_OK);
+        order.push_back("holder");
+    });
+    WaitForSingleObject(other, INFINITE);
+    EXPECT_THAT(order, testing::ElementsAre("called back", "holder", "other"));
+    worker.Do([&] { GetGIT()->RevokeInterface(workerObject); });
+    frame.Do([&] { GetGIT()->RevokeInterface(frameObject); });
+}
+
+TEST(LogicalThreadLockThreads, IsHandedToOneWaiterAfterTheOther) {
+    Threading::CLogicalThreadLock lock;
+    int inside = 0, turns = 0;
+    std::vector<HANDLE> threads;
+    for (int i = 0; i < 6; ++i)
+        threads.push_back(CreateThread([&] {
+            for (int turn = 0; turn < 200; ++turn) {
+                const Threading::CScopedLock held(&lock);
+                const Threading::CScopedLock again(&lock);
+                EXPECT_EQ(++inside, 1);
+                --inside;
+                ++turns;
+            }
+            return 0u;
+        }));
+    EXPECT_EQ(WaitForMultipleObjects(6, threads.data(), true, INFINITE), WAIT_OBJECT_0);
+    EXPECT_EQ(turns, 1200);
+}
+
+TEST(InterfaceTable, RefusesWhatCantCrossAndForgetsWhatIsRevoked) {
+    CoInitialize();
+    const auto object = MakeObject<HomeBody>();
+    try {
+        GetGIT()->RegisterInterface(object.Get(), Unregistered::iid);
+        ADD_FAILURE() << "registered";
+    } catch (const CBaseException& error) {
+        EXPECT_EQ(error.GetErrorCode(), ErrorCode::GitRegistrationFailed);
+    }
+    const uint32_t cookie = GetGIT()->RegisterInterface(MakeObject<Runner>().Get(), IRunner::iid);
+    EXPECT_TRUE(GetGIT()->GetInterface<IRunner>(cookie));
+    GetGIT()->RevokeInterface(cookie);
+    EXPECT_FALSE(GetGIT()->GetInterface<IRunner>(cookie));
+    EXPECT_FALSE(GetGIT()->GetInterface<IRunner>(0));
+    GetGIT()->RevokeInterface(0);
+    CoUninitialize();
+}
+
+TEST(PumpingWait, DispatchesMessagesButNoInputAndKeepsItsTime) {
+    std::vector<uint32_t> seen;
+    const HWND window = CreateMessageWindow([&](HWND, uint32_t message, WPARAM, LPARAM) -> LRESULT {
+        seen.push_back(message);
+        return 0;
+    });
+    for (const uint32_t message : {WM_KEYFIRST, WM_APP + 1, WM_MOUSEFIRST + 1})
+        PostMessage(window, message, 0, 0);
+    PumpMessages();
+    EXPECT_THAT(seen, testing::ElementsAre(WM_APP + 1));
+
+    const Threading::CEvent never(true, false);
+    PostMessage(window, WM_APP, 0, 0);
+    EXPECT_EQ(WaitForMultipleObjectsPumpingMessages(1, &never.GetHandle(), false, 20), WAIT_TIMEOUT);
+    EXPECT_EQ(seen.back(), WM_APP);
+    const Threading::CEvent set(true, true);
+    EXPECT_TRUE(WaitForObjectPumpingMessages(set.GetHandle(), INFINITE));
+    EXPECT_FALSE(WaitForObjectPumpingMessages(nullptr, 0));
+    DestroyWindow(window);
+}
+
+TEST(MutexThreads, AMutexWhoseOwnerDiedIsOurs) {
+    Threading::CMutex mutex(false);
+    WaitForSingleObject(CreateThread([&] { return mutex.Wait(INFINITE) ? 0u : 1u; }), INFINITE);
+    EXPECT_TRUE(mutex.Wait(0));
+    mutex.Release();
+}
+
+}  // namespace

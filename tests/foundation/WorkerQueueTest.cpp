@@ -1,0 +1,88 @@
+#include "foundation/WorkerQueue.h"
+
+#include <optional>
+
+namespace {
+
+using testing::ElementsAre;
+using Threading::CEvent;
+
+struct Item {
+    explicit Item(int itemNumber) : number(itemNumber) {}
+    int number;
+};
+
+// Handles items on the worker; number 0 keeps it busy until `goOn` is set.
+struct Handler {
+    void Handle(Item* item) {
+        if (item->number == 0) {
+            busy.Set();
+            WaitForSingleObject(goOn.GetHandle(), INFINITE);
+        }
+        handled.push_back(item->number);
+    }
+    CEvent busy{true, false};
+    CEvent goOn{true, false};
+    std::vector<int> handled;  // read after Stop
+};
+
+struct Odd : Threading::CPredicateBase<Item> {
+    bool operator()(Item* item) override { return item->number % 2 == 1; }
+};
+
+struct WorkerQueueThreads : testing::Test {
+    void StartBusy() {
+        queue.Start(&handler, &Handler::Handle);
+        EXPECT_TRUE(queue.PushBack(std::make_unique<Item>(0)));
+        WaitForSingleObject(handler.busy.GetHandle(), INFINITE);
+    }
+    void Push(std::initializer_list<int> numbers) {
+        for (const int number : numbers)
+            EXPECT_TRUE(queue.PushBack(std::make_unique<Item>(number)));
+    }
+
+    Handler handler;
+    Threading::CWorkerQueue<Handler, Item> queue{Threading::ComMode::Apartment};
+};
+
+TEST_F(WorkerQueueThreads, HandlesTheFrontFirstDropsWhatIsVoidAndFinishesBeforeItStops) {
+    StartBusy();
+    Push({1, 2, 3, 4, 5, 6});
+    EXPECT_TRUE(queue.PushFront(std::make_unique<Item>(8)));
+    Odd odd;
+    EXPECT_EQ(queue.RemoveIf(odd), 3u);
+    EXPECT_EQ(queue.GetSize(), 4u);
+    handler.goOn.Set();
+    queue.Stop(true);
+    EXPECT_THAT(handler.handled, ElementsAre(0, 8, 2, 4, 6));
+}
+
+TEST_F(WorkerQueueThreads, TakesItemsOnlyWhileItRunsAndCanStartAgain) {
+    auto item = std::make_unique<Item>(1);
+    EXPECT_FALSE(queue.PushBack(item));
+    ASSERT_TRUE(item);  // still ours
+    for (int run = 0; run < 2; ++run) {
+        queue.Start(&handler, &Handler::Handle);
+        queue.Start(&handler, &Handler::Handle);  // no second worker
+        EXPECT_TRUE(queue.IsStarted());
+        Push({run + 1});
+        queue.Stop(false);
+        EXPECT_FALSE(queue.IsStarted());
+    }
+    EXPECT_FALSE(queue.PushFront(item));
+    EXPECT_THAT(handler.handled, ElementsAre(1, 2));
+}
+
+TEST_F(WorkerQueueThreads, RestsBetweenItemsWhilePaused) {
+    StartBusy();
+    Push({1});
+    queue.Pause(true);  // the worker is busy: it gives up waiting
+    handler.goOn.Set();
+    queue.Pause(true);  // now it rests
+    EXPECT_EQ(queue.GetSize(), 1u);
+    queue.Resume();
+    queue.Stop(false);
+    EXPECT_THAT(handler.handled, ElementsAre(0, 1));
+}
+
+}  // namespace
