@@ -207,6 +207,25 @@ TEST(HartAccessThreads, ASilentChannelKeepsNobodyOnceSomebodyElseEndsIt) {
     }
 }
 
+TEST(HartAccessThreads, ADisconnectEndsWhatTheDeviceStillOwes) {
+    HartRoad road;
+    const HANDLE sent = CreateEvent(true, false);
+    road.dtm.channel->reaction = [&](const Request& request) {
+        if (request.call != u"Transaction") return Reaction::Answer;
+        SetEvent(sent);
+        return Reaction::KeepSilent;
+    };
+    road.hart.Connect();
+    Background work([&] {
+        CDataExchangeStatus status;
+        EXPECT_EQ(Raised([&] { road.hart.DataExchange(0, status, u""); }), "568 3");
+    });
+    WaitForSingleObject(sent, INFINITE);
+    road.hart.Disconnect();
+    work.Join();
+    ExpectIdle(road);
+}
+
 TEST(HartAccess, AnAnswerThatIsFlushedBeforeItsThreadWaitsIsNotWaitedFor) {
     HartRoad road;
     road.hart.Connect();

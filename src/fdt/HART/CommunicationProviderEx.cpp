@@ -141,7 +141,7 @@ void CCommunicationProviderEx::ShutdownConnection() {
         {
             const CScopedLock order(&stateLock_);
             const Connection connection = GetConnection();
-            if (connection.reference.empty()) return;
+            if (connection.reference.empty()) return FlushResponses();  // nor may a connect still succeed
             request = u"<?xml version='1.0' ?><FDT>\t<Abort communicationReference='" +
                       EscapeAttribute(connection.reference) + u"' /></FDT>";
             AbortPendingRequests();
@@ -551,6 +551,7 @@ void CCommunicationProviderEx::OnDisconnectResponse(BSTR invokeId, BSTR response
                 SetConnected();
         });
         AnswerPendingRequest(id, moved ? std::optional(TextOf(response)) : std::nullopt);
+        if (!refused) AbortPendingRequests();  // the connection that would have answered them is gone
     });
 }
 
