@@ -67,6 +67,7 @@ class CBaseException {
     uint16_t GetErrorCode() const { return code_; }
     const std::u16string& GetLocation() const { return location_; }  // newest entry first, a line each
     const std::u16string& GetDetail() const { return detail_; }
+    void SetDetail(std::u16string detail) { detail_ = std::move(detail); }
     std::u16string GetErrorTextKey() const;
     void AddLocation(const Location& location);
 

@@ -27,7 +27,7 @@ class ICommunication {
   public:
     virtual ~ICommunication() = default;
     virtual void ReadParameter(int32_t parameterId) = 0;
-    // False: the device refused the value (and the user was told why). A failed transfer raises.
+    // False: the device didn't take the value; user or log were told why. A failed transfer raises.
     virtual bool WriteParameter(int32_t parameterId, bool readBackDependents) = 0;
     virtual void HandleCommunicationRequest(const CCommunicationRequest& request) = 0;
     virtual ICommunicationOptimizer* GetObserver() const = 0;

@@ -1,0 +1,397 @@
+// Command numbers above 255 travel in command 31: request and reply then begin with the number, two bytes,
+// most significant first.
+#include "DeviceModel/hart/HARTCommunicationService.h"
+
+#include "DeviceModel/BaseLibraryInterfaces.h"
+#include "DeviceModel/hart/AutoHARTAccessRelease.h"
+#include "DeviceModel/parameters/CommonServices.h"
+#include "DeviceModel/parameters/IParameters.h"
+#include "DeviceModel/parameters/NumericValueWrapper.h"
+#include "DeviceModel/parameters/ParameterBase.h"
+#include "fdt/HART/ErrorCodes.h"
+#include "fdt/HART/HartAccessSynchron.h"
+#include "fdt/dtm/DTMStatus.h"
+#include "foundation/ControlNotifications.h"
+#include "foundation/Conversions.h"
+#include "foundation/Guards.h"
+#include "foundation/LanguageSupport.h"
+#include "foundation/XMLUtilities.h"
+#include "platform/text/Format.h"
+
+namespace {
+
+constexpr uint32_t kAccessWait = 10000;  // milliseconds, as all times here
+constexpr uint32_t kUncheckedAccessWait = 5000;
+constexpr uint32_t kBusyRetries = 11;
+constexpr uint32_t kBusyWait = 200;
+
+constexpr int32_t kExtendedCommand = 31;
+constexpr int32_t kReadAdditionalStatus = 48;
+constexpr uint8_t kMoreStatusAvailable = 0x10;  // of the device status
+constexpr uint8_t kBusy = 32;                   // response code
+
+constexpr int32_t kDeviceStatusParameter = 0;
+
+// Notifications to the controls.
+constexpr int32_t kCommunicationStatus = 550;
+constexpr int32_t kResponseCodeInfo = 551;
+
+bool IsExtended(const CCommandIdentifier& identifier) {
+    return identifier.commandNumber > 0xFF;
+}
+
+bool IsBusy(const CDataExchangeStatus& status) {
+    return status.isCommandResponse && status.code == kBusy;
+}
+
+// The device didn't carry the command out. Warnings tell about one that it did.
+bool IsRefusal(ResponseType type) {
+    return type >= ResponseType::DataEntryError && type <= ResponseType::MiscError;
+}
+
+std::u16string DescribeBusy(const CCommandIdentifier& identifier) {
+    return text::Format(GetLanguageText(u"COMMUNICATION_HART_RETRIES_EXCEEDED"), identifier.commandNumber,
+                        identifier.transactionNumber);
+}
+
+std::u16string MakeResponseCodeInfo(const CCommandIdentifier& identifier, const CHARTResponseCode& code) {
+    CXmlBuilder document;
+    document.AddElement(u"ResponseCodeInfo");
+    document.SetAttribute(u"commandNumber", identifier.commandNumber);
+    document.SetAttribute(u"commandTransaction", identifier.transactionNumber);
+    document.SetAttribute(u"responseCode", code.GetCode());
+    document.SetAttribute(u"responseCodeType", static_cast<int32_t>(code.GetType()));
+    document.SetAttribute(u"responseCodeDescription", GetLanguageText(code.GetNameKey()));
+    document.SetAttribute(u"responseCodeHelp", u"");
+    return document.GetXML();
+}
+
+}  // namespace
+
+// The controls show it for as long as a command is under way, however that ends.
+class CHARTCommunicationService::CommunicatingScope {
+  public:
+    explicit CommunicatingScope(CHARTCommunicationService& service) : service_(service) {
+        service_.SetIsCommunicating(true);
+    }
+    ~CommunicatingScope() { service_.SetIsCommunicating(false); }
+
+  private:
+    CHARTCommunicationService& service_;
+};
+
+CHARTCommunicationService::CHARTCommunicationService(IParameters& parameters, ICommonServices& services,
+                                                     IDTMNotification* notification,
+                                                     IContainerServices* containerServices,
+                                                     IControlNotifications* uiManager, const Clock& clock)
+    : CCommunicationService(parameters, services, notification, containerServices, uiManager), clock_(clock) {
+    SetObserver(std::make_unique<CCommunicationOptimizer>(selector_, assembler_, parameters_, this));
+}
+
+void CHARTCommunicationService::SetBaseLibraryInterfaces(const CBaseLibraryInterfaces& interfaces) {
+    const auto* hart = dynamic_cast<const CHartBaseLibraryInterfaces*>(&interfaces);
+    if (!hart) return;
+    hartAccess_ = hart->hartAccess;
+    dtmStatus_ = hart->dtmStatus;
+}
+
+// One command
+
+CDataExchangeStatus CHARTCommunicationService::ExecuteCommand(const CCommandIdentifier& identifier) {
+    CDataExchangeStatus status;
+    {
+        const CommunicatingScope communicating(*this);
+        status = HandleBusy(ExecuteOnce(identifier), identifier);
+    }
+    AnalyseDataExchangeStatus(status, identifier);
+    return status;
+}
+
+CDataExchangeStatus CHARTCommunicationService::ExecuteOnce(const CCommandIdentifier& identifier) {
+    Log(Severity::Trace, u"Command execution started with Command number:",
+        CConversions::to_string(identifier.commandNumber));
+    Log(Severity::Trace, u"Command execution started with Transaction number:",
+        CConversions::to_string(identifier.transactionNumber));
+
+    CDataExchangeStatus status;
+    const std::u16string request = BuildRequest(identifier);
+    if (!hartAccess_) return status;
+    const CBaseException error = HoldErrors(u"CHARTCommunicationService::ExecuteCommand", [&] {
+        const std::u16string reply = Exchange(identifier, request, kAccessWait, status);
+        CheckAndStoreReply(identifier, status, reply);
+    });
+    if (!error.IsSet()) return status;
+
+    LogError(u"", error);
+    ForgetWhatWasRead();
+    SetIsCommunicating(false);  // before the controls hear that their values are not available
+    SignalNothingReceived(identifier);
+    SignalError(GetLanguageText(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC"));
+    throw error;
+}
+
+std::u16string CHARTCommunicationService::ExecuteCommandUnchecked(const CCommandIdentifier& identifier,
+                                                                  CDataExchangeStatus& status) {
+    const CommunicatingScope communicating(*this);
+    const std::u16string request = BuildRequest(identifier);
+    if (!hartAccess_) return {};
+    try {
+        std::u16string reply = Exchange(identifier, request, kUncheckedAccessWait, status);
+        if (status.code == 0 && !reply.empty()) StoreReply(identifier, reply);
+        return reply;
+    } catch (const CBaseException& error) {
+        const std::u16string number = CConversions::to_string(identifier.commandNumber);
+        Log(Severity::Error, u"Error reading from device.",
+            text::Format(u"Error during execution of command %s; number %u transaction %u \n", number,
+                         identifier.commandNumber, identifier.transactionNumber));
+        SignalSyncronizerCommunicationError(error);
+    }
+}
+
+std::u16string CHARTCommunicationService::BuildRequest(const CCommandIdentifier& identifier) {
+    const Threading::CScopedLock lock(&lock_);
+    ApplyRequestParameterPreset(identifier);
+    std::u16string request =
+        assembler_.BuildRequestData(identifier.commandNumber, identifier.transactionNumber);
+    return IsExtended(identifier) ? text::Format(u"%04X", identifier.commandNumber) + request : request;
+}
+
+std::u16string CHARTCommunicationService::Exchange(const CCommandIdentifier& identifier,
+                                                   std::u16string_view request, uint32_t accessWait,
+                                                   CDataExchangeStatus& status) {
+    const bool confidential = assembler_.IsConfidential(identifier);
+    const auto loggable = [&](std::u16string_view data) {
+        return confidential ? text::Format(u"%u bytes", static_cast<uint32_t>(data.size() / 2))
+                            : std::u16string(data);
+    };
+    if (request.empty())
+        Log(Severity::Trace, u"No data sent to the device");
+    else
+        Log(Severity::Trace, u"Raw Data Sent to the device", loggable(request));
+
+    CAutoHARTAccessRelease access(*hartAccess_, accessWait);
+    if (!hartAccess_->IsConnected()) hartAccess_->Connect();
+    const int32_t command = IsExtended(identifier) ? kExtendedCommand : identifier.commandNumber;
+    std::u16string reply =
+        hartAccess_->DataExchange(static_cast<uint8_t>(command), status, request, confidential);
+    access.Release();
+
+    Log(Severity::Trace, status.isCommandResponse ? u"Response Code:" : u"Communication Status:",
+        CConversions::to_string(uint32_t{status.code}));
+    Log(Severity::Trace, u"Device Status:", CConversions::to_string(uint32_t{status.deviceStatus}));
+    Log(Severity::Trace, u"Raw data received from device", loggable(reply));
+    GetCurrentMemory().SetValueBytes(kDeviceStatusParameter, {&status.deviceStatus, 1});
+    if (IsExtended(identifier) && reply.size() >= 4) reply.erase(0, 4);
+    return reply;
+}
+
+void CHARTCommunicationService::CheckAndStoreReply(const CCommandIdentifier& identifier,
+                                                   const CDataExchangeStatus& status,
+                                                   std::u16string_view reply) {
+    if (status.code != 0) return SignalNothingReceived(identifier);
+    if (reply.empty()) return;
+    const uint32_t expected = assembler_.GetExpectedResponseLength(identifier);
+    const auto actual = static_cast<uint32_t>(reply.size() / 2);
+    if (actual != expected) {
+        Log(Severity::Warning, u"Retrieved data length does not equal the expected data length:",
+            text::Format(u"Expected data length:%d, actual data length: %d, response:%s", expected, actual,
+                         assembler_.IsConfidential(identifier) ? u"***" : reply));
+        if (actual < expected)
+            throw CBaseException(
+                u"CHARTCommunicationService::ExecuteCommand",
+                u"Length of data received from device does not match the expected data length", {});
+        SignalNothingReceived(identifier);
+    }
+    StoreReply(identifier, reply);
+}
+
+void CHARTCommunicationService::StoreReply(const CCommandIdentifier& identifier, std::u16string_view reply) {
+    const Threading::CScopedLock lock(&lock_);
+    ApplyRequestParameterPreset(identifier);
+    assembler_.DisassembleResponse(identifier, reply);
+}
+
+void CHARTCommunicationService::SignalNothingReceived(const CCommandIdentifier& identifier) {
+    assembler_.SignalResponseParametersReceived(identifier);
+    GetCurrentMemory().RunUpdaters(true);
+}
+
+// What the status says
+
+CDataExchangeStatus CHARTCommunicationService::HandleBusy(CDataExchangeStatus status,
+                                                          const CCommandIdentifier& identifier) {
+    const auto logWarning = [&](std::u16string_view format) {
+        Log(Severity::Warning, text::Format(format, identifier.commandNumber, identifier.transactionNumber));
+    };
+    uint32_t retries = 0;
+    for (; IsBusy(status) && retries < kBusyRetries; ++retries) {
+        logWarning(
+            u"HART Command %d, Transaction %d failed because the device is busy. Retry to communicate.");
+        clock_.Sleep(kBusyWait);
+        status = ExecuteOnce(identifier);
+    }
+    if (IsBusy(status)) {
+        const std::u16string text = DescribeBusy(identifier);
+        SignalError(text);
+        Log(Severity::Error, text);
+    } else if (retries > 0 && status.Succeeded()) {
+        logWarning(u"HART Command %d, Transaction %d: Retry of communication successful.");
+    }
+    return status;
+}
+
+// The exchange itself is over: no failure in here makes it undone.
+void CHARTCommunicationService::AnalyseDataExchangeStatus(const CDataExchangeStatus& status,
+                                                          const CCommandIdentifier& identifier) {
+    LogErrors(u"", u"CHARTCommunicationService::AnalyseDataExchangeStatus", [&] {
+        if (identifier.commandNumber != kReadAdditionalStatus &&
+            (status.deviceStatus & kMoreStatusAvailable) && isCommand48Supported_ &&
+            assembler_.FindCommand(kReadAdditionalStatus))
+            ExecuteCommand({kReadAdditionalStatus, 0});
+        if (!status.isCommandResponse && status.code != 0 && uiManager_)
+            uiManager_->NotifyAllControls(kCommunicationStatus,
+                                          CConversions::to_string(uint32_t{status.code}));
+        if (status.isCommandResponse && !isResponseCodeHandlingSuppressed_)
+            AnalyseResponseCode(status.code, identifier);
+    });
+}
+
+void CHARTCommunicationService::AnalyseResponseCode(uint8_t code, const CCommandIdentifier& identifier) {
+    if (!assembler_.FindTransaction(identifier)) return;
+    const CHARTResponseCode* known = FindResponseCode(identifier, code);
+    if (!known) {
+        Log(Severity::Warning, u"Unknown response code received",
+            text::Format(u"No response code defined for Command %d Transaction %d. Command response was: %d",
+                         identifier.commandNumber, identifier.transactionNumber, uint32_t{code}));
+        return;
+    }
+    if (uiManager_)
+        uiManager_->NotifyAllControls(kResponseCodeInfo, MakeResponseCodeInfo(identifier, *known));
+    if (code == 0) return;
+
+    const std::u16string message = text::Format(
+        GetLanguageText(u"HART_COMMUNICATION_SERVICE_RESPONSE_CODE_MESSAGE"), identifier.commandNumber,
+        identifier.transactionNumber, uint32_t{code}, GetLanguageText(known->GetNameKey()));
+    const ResponseType type = known->GetType();
+    const bool refused = IsRefusal(type);
+    if (userDialog_ && code != kBusy && (refused || type == ResponseType::MiscWarning))
+        userDialog_->ShowDialog(refused ? MessageType::Stop : MessageType::Information,
+                                GetLanguageText(u"RESPONSE_CODE"), message, MessageButtons::Ok,
+                                DefaultButton::Ok);
+    Log(Severity::Trace, message);
+}
+
+const CHARTResponseCode* CHARTCommunicationService::FindResponseCode(const CCommandIdentifier& identifier,
+                                                                     uint8_t code) const {
+    const auto* transaction = dynamic_cast<const CHARTTransaction*>(assembler_.FindTransaction(identifier));
+    const CHARTResponseCode* own = transaction ? transaction->FindResponseCode(code) : nullptr;
+    if (own) return own;
+    const auto* command = dynamic_cast<const CHARTCommand*>(assembler_.FindCommand(identifier.commandNumber));
+    return command ? command->FindResponseCode(code) : nullptr;
+}
+
+// The commands of parameters
+
+void CHARTCommunicationService::ExecuteReadCommand(const CCommandIdentifier& identifier) {
+    const Location here = u"CHARTCommunicationService::ExecuteReadCommand";
+    const CTransaction& transaction = GetTransaction(identifier, here);
+    ExecutePossiblePreReadActions(transaction);
+    RequireAnswer(ExecuteCommand(identifier), identifier, here);
+    ExecutePossiblePostReadActions(transaction);
+}
+
+bool CHARTCommunicationService::ExecuteWriteCommand(const CCommandIdentifier& identifier) {
+    const Location here = u"CHARTCommunicationService::ExecuteWriteCommand";
+    const CTransaction& transaction = GetTransaction(identifier, here);
+    ExecutePossiblePreWriteActions(transaction);
+    const CDataExchangeStatus status = ExecuteCommand(identifier);
+    RequireAnswer(status, identifier, here);
+    if (!status.Succeeded()) {
+        const CHARTResponseCode* code =
+            status.isCommandResponse ? FindResponseCode(identifier, status.code) : nullptr;
+        return code && !IsRefusal(code->GetType());
+    }
+    if (dtmStatus_) dtmStatus_->SetIsModifiedInDevice(true);
+    ExecutePossiblePostWriteActions(transaction);
+    return true;
+}
+
+// Without its layout a command would go out without its data.
+const CTransaction& CHARTCommunicationService::GetTransaction(const CCommandIdentifier& identifier,
+                                                              const Location& caller) const {
+    if (const CTransaction* transaction = assembler_.FindTransaction(identifier)) return *transaction;
+    throw CBaseException(caller, ErrorCode::InvalidArgument,
+                         text::Format(u"There is no command %d with transaction %d.",
+                                      identifier.commandNumber, identifier.transactionNumber));
+}
+
+// A transfer that the bus lost or that the device never got round to isn't one.
+void CHARTCommunicationService::RequireAnswer(const CDataExchangeStatus& status,
+                                              const CCommandIdentifier& identifier, const Location& caller) {
+    if (IsBusy(status)) throw CBaseException(caller, DescribeBusy(identifier), {});
+    if (!status.isCommandResponse && status.code != 0)
+        throw CBaseException(caller, CommunicationErrorCode::CommunicationError,
+                             text::Format(u"Communication status %u", uint32_t{status.code}));
+}
+
+void CHARTCommunicationService::HandleCommunicationRequest(const CCommunicationRequest& request) {
+    if (request.kind != CCommunicationRequest::Kind::Command)
+        return CCommunicationService::HandleCommunicationRequest(request);
+    CCommandIdentifierHelper command;
+    if (command.Parse(request.command))
+        ExecuteCommand({command.GetCommandNumber(), command.GetTransactionNumber()});
+    else
+        Log(Severity::Error, u"The request names no command",
+            u"CHARTCommunicationService::HandleCommunicationRequest");
+}
+
+CCommandIdentifier CHARTCommunicationService::GetCommandIdentifierForParameterRead(int32_t parameterId) {
+    return SelectCommand(parameterId, false,
+                         u"CHARTCommunicationService::GetCommandIdentifierForParameterRead");
+}
+
+CCommandIdentifier CHARTCommunicationService::GetCommandIdentifierForParameterWrite(int32_t parameterId) {
+    return SelectCommand(parameterId, true,
+                         u"CHARTCommunicationService::GetCommandIdentifierForParameterWrite");
+}
+
+CCommandIdentifier CHARTCommunicationService::SelectCommand(int32_t parameterId, bool write,
+                                                            const Location& caller) {
+    CCommandIdentifier identifier;
+    CBaseException error = HoldErrors(caller, [&] {
+        identifier = selector_.GetCommandIdentifierForParameter(parameterId, write);
+        ApplyRequestParameterPreset(identifier);
+        const auto& presets = write ? identifier.writePresets : identifier.readPresets;
+        for (const CCommandIdentifier::Preset& preset : presets)
+            SetParameterValue(preset);
+        if (!write || presets.empty()) return;
+        CAutoLock lock(parameters_.GetLock());
+        GetCurrentMemory().GetBufferAdministration()->CommitWorkingCopy();
+    });
+    if (!error.IsSet()) return identifier;
+    error.SetDetail(error.GetDetail() +
+                    text::Format(write ? u"\nCan't find an identifier to write parameter: %s."
+                                       : u"\nCan't find an identifier to read parameter: %s",
+                                 services_.GetLookup()->GetName(parameterId)));
+    LogError(u"", error);
+    throw error;
+}
+
+void CHARTCommunicationService::ApplyRequestParameterPreset(const CCommandIdentifier& identifier) {
+    const CCommandIdentifier::Preset& preset = identifier.requestPreset;
+    const CTransaction* transaction = preset.parameterId ? assembler_.FindTransaction(identifier) : nullptr;
+    if (!transaction) return;
+    for (const CTransactionItem& item : transaction->GetRequestItems())
+        if (item.parameterId == preset.parameterId) return SetParameterValue(preset);
+}
+
+void CHARTCommunicationService::SetParameterValue(const CCommandIdentifier::Preset& preset) {
+    CAutoLock lock(parameters_.GetLock());
+    CValueWrapper* value = GetCurrentMemory().GetPrimitiveParameter(preset.parameterId)->GetValueWrapper();
+    auto* number = dynamic_cast<CNumericValueWrapper*>(value);
+    if (!number || !number->GetNumericType().Holds(preset.value))
+        throw CBaseException(u"CHARTCommunicationService::SetParameterValue", ErrorCode::InvalidArgument,
+                             CConversions::to_string(preset.value));
+    number->SetNumber(preset.value);
+    number->CopyWorkingToMain();
+}
