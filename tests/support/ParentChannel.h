@@ -1,5 +1,5 @@
-// The smallest parent channel: it does with each request what a test has told it, and answers like a device
-// that echoes the data of every command.
+// The smallest parent channel: it does with each request what a test has told it, and answers for the device,
+// which echoes the data of every command unless told otherwise.
 #pragma once
 
 #include <functional>
@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "contracts/FdtCommunication.h"
+#include "foundation/Conversions.h"
 #include "platform/threads/Handles.h"
 
 class ParentChannel final : public ComObject<IFdtCommunication, IFreeThreaded> {
@@ -16,6 +17,12 @@ class ParentChannel final : public ComObject<IFdtCommunication, IFreeThreaded> {
     struct Request {
         std::u16string call, invokeId, document;
     };
+    struct DeviceAnswer {
+        std::u16string data;  // hexadecimal, as in the request
+        int code = 8;
+        int deviceStatus = 64;
+        std::u16string kind = u"CommandResponse";  // or CommunicationStatus: the bus lost the exchange
+    };
 
     ~ParentChannel() override { WaitForThreads(); }
 
@@ -23,6 +30,8 @@ class ParentChannel final : public ComObject<IFdtCommunication, IFreeThreaded> {
     bool isFreeThreaded = true;
     // All set before the requests; read by whichever thread sends or answers them.
     std::function<Reaction(const Request&)> reaction = [](const Request&) { return Reaction::Answer; };
+    std::function<DeviceAnswer(int command, const std::u16string& data)> device =
+        [](int, const std::u16string& data) { return DeviceAnswer{data}; };
     std::u16string reference = u"the connection";
     std::u16string version = u"major='1' minor='2' release='1' build='0'";  // empty: a channel that has none
     std::u16string disconnectAnswer = u"<FDT><DisconnectResponse/></FDT>";
@@ -54,13 +63,16 @@ class ParentChannel final : public ComObject<IFdtCommunication, IFreeThreaded> {
         if (request.call == u"Disconnect") {
             events->OnDisconnectResponse(id.GetBSTR(), _bstr_t(disconnectAnswer).GetBSTR());
         } else if (request.call == u"Transaction") {
+            const std::u16string command = Value(request.document, u"commandNumber=\"");
+            const DeviceAnswer reply =
+                device(CConversions::to_int(command, 10), Value(request.document, u"byteArray=\""));
             const _bstr_t answer(
                 u"<FDT xmlns='x-schema:FDTHARTCommunicationSchema.xml'"
                 u" xmlns:fdt='x-schema:FDTDataTypesSchema.xml'><DataExchangeResponse commandNumber='" +
-                Value(request.document, u"commandNumber=\"") + u"'><fdt:CommunicationData byteArray='" +
-                Value(request.document, u"byteArray=\"") +
-                u"'/><Status deviceStatus='64'><CommandResponse value='8'/></Status>"
-                u"</DataExchangeResponse></FDT>");
+                command + u"'><fdt:CommunicationData byteArray='" + reply.data +
+                u"'/><Status deviceStatus='" + CConversions::to_string(reply.deviceStatus) + u"'><" +
+                reply.kind + u" value='" + CConversions::to_string(reply.code) +
+                u"'/></Status></DataExchangeResponse></FDT>");
             events->OnTransactionResponse(id.GetBSTR(), answer.GetBSTR());
         } else {
             const _bstr_t answer(

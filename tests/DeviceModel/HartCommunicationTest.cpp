@@ -1,0 +1,387 @@
+// Parameters go up and down, and a device that misbehaves never passes for one that obeyed.
+#include "DeviceModel/HartDevice.h"
+#include "DeviceModel/hart/AutoHARTAccessRelease.h"
+#include "foundation/LanguageSupport.h"
+#include "support/GlobalLog.h"
+
+namespace {
+
+using HartCommunication = HartDevice;
+using HartCommunicationThreads = HartDevice;
+using testing::AllOf;
+using testing::Each;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+std::string Count(const std::string& text, std::string_view part) {
+    int count = 0;
+    for (size_t at = text.find(part); at != text.npos; at = text.find(part, at + 1))
+        ++count;
+    return std::to_string(count) + " x " + std::string(part);
+}
+
+TEST_F(HartCommunication, AReadBringsUnitAndValueBetweenItsMethods) {
+    CPrimitiveParameter& pressure = Create(10, DataType::UInt16);
+    pressure.SetUnitParameter(&Create(11));
+    pressure.SetPreReadAction(1);
+    pressure.SetPostReadAction(2);
+    AddCommand(1, {}, {10});
+    AddCommand(2, {}, {11});
+    answer = [](int command, auto&) { return Answer{command == 1 ? u"1234" : u"07", 0, 0x40}; };
+
+    service.ReadParameter(10);
+    EXPECT_EQ(Value(10), 0x1234u);
+    EXPECT_EQ(Value(11), 7u);
+    EXPECT_EQ(Value(0), 0x40u);
+    const std::string info = "' commandTransaction='0' responseCode='0' responseCodeType='0' ";
+    Entries entries = journal.Take();
+    for (std::string& entry : entries)
+        std::ranges::replace(entry, '"', '\'');
+    EXPECT_THAT(entries, ElementsAre("method 1",                                //
+                                     "note 1 <DTMInfo isCommunicating='1' />",  //
+                                     "command 2 ",                              //
+                                     "event 100 0", "event 100 11",             //
+                                     "note 1 <DTMInfo isCommunicating='0' />",  //
+                                     HasSubstr("<ResponseCodeInfo commandNumber='2" + info),
+                                     "note 1 <DTMInfo isCommunicating='1' />",  //
+                                     "command 1 ",                              //
+                                     "event 100 0", "event 100 10",             //
+                                     "note 1 <DTMInfo isCommunicating='0' />",  //
+                                     HasSubstr("<ResponseCodeInfo commandNumber='1" + info), "method 2"));
+}
+
+TEST_F(HartCommunication, AWriteReadsBackWhatDependsOnItWithEachCommandOnce) {
+    CPrimitiveParameter& range = Create(10, DataType::UInt16);
+    for (const int32_t id : {22, 21, 20})
+        range.AddDependentParameter(&Create(id));
+    memory.GetPrimitiveParameter(20)->SetUnitParameter(&Create(30));  // units aren't read back
+    range.SetPreWriteAction(1);
+    range.SetPostWriteAction(2);
+    range.GetValueWrapper()->SetUInt(500);
+    AddCommand(35, {10}, {10});
+    AddCommand(3, {}, {20, 21});
+    AddCommand(4, {}, {22});
+    AddCommand(5, {}, {30});
+    answer = [](int command, auto& data) {
+        return Answer{command == 3 ? u"0102" : command == 4 ? u"03" : data, 0, 0};
+    };
+    journal.Take();
+
+    EXPECT_TRUE(service.WriteParameter(10, true));
+    Entries entries = journal.Take();
+    std::erase_if(entries,
+                  [](auto& entry) { return entry.starts_with("note") || entry.starts_with("event"); });
+    EXPECT_THAT(entries, ElementsAre("method 1", "command 35 01F4", "modified in device", "method 2",
+                                     "command 3 ", "command 4 "));
+
+    service.HandleCommunicationRequest({CCommunicationRequest::Kind::Write, 10});
+    EXPECT_THAT(Take("command"), ElementsAre("command 35 01F4", "command 3 ", "command 4 "));
+    service.WriteParameter(10, false);
+    EXPECT_THAT(Take("command"), ElementsAre("command 35 01F4"));
+}
+
+TEST_F(HartCommunication, OnlyParametersThatMayTravelDo) {
+    struct Case {
+        int32_t handling;
+        bool visible, openBreakout;
+        Entries transfers;
+    };
+    const std::string read = "command 1 ";
+    const std::string write = "command 6 00";
+    const Case cases[] = {
+        {Handling::ReadWrite, true, false, {read, write}},
+        {Handling::Read, true, false, {read}},
+        {Handling::Write, true, false, {write}},
+        {Handling::None, true, false, {}},
+        {Handling::None, true, true, {write}},
+        {Handling::ReadWrite, false, true, {}},
+    };
+    CPrimitiveParameter& parameter = Create(10);
+    AddCommand(6, {10}, {10});
+    AddCommand(1, {}, {10});
+    answer = [](int, auto&) { return Answer{u"00", 0, 0}; };
+    for (const Case& test : cases) {
+        parameter.SetHandling(test.handling);
+        parameter.SetVisible(test.visible);
+        parameter.SetOpenBreakoutSetting(test.openBreakout);
+        service.GetObserver()->MarkParameterRead(10);
+        service.ReadParameter(10);
+        EXPECT_TRUE(service.GetObserver()->IsReadNeeded(10));
+        EXPECT_TRUE(service.WriteParameter(10, false));
+        EXPECT_EQ(Take("command"), test.transfers) << test.handling << test.visible << test.openBreakout;
+    }
+}
+
+TEST_F(HartCommunication, OnlyAnAcceptedWriteCountsAsOne) {
+    struct Case {
+        const char* what;
+        Answer reply;
+        std::string result;
+        Entries consequences;  // beside exchanges and notes
+    };
+    const std::string failed = "error ##ERROR_WRITING_PARAM";
+    const Case cases[] = {
+        {"done", {u"0005", 0, 0}, "accepted", {"modified in device", "method 2"}},
+        {"done with a warning", {u"0005", 8, 0}, "accepted", {"information box"}},
+        {"done with a data warning", {u"0005", 4, 0}, "accepted", {}},
+        {"write protected", {u"", 7, 0}, "refused", {"stop box"}},
+        {"a code that the command doesn't have", {u"", 99, 0}, "refused", {}},
+        {"lost on the bus", {u"", 130, 0, u"CommunicationStatus"}, "563 Communication status 130", {failed}},
+        {"a short reply",
+         {u"05", 0, 0},
+         "Length of data received from device does not match the expected data length",
+         {"error ##COMMUNICATION_SERVICE_ERROR_COMM_SYNC", failed}},
+        {"always busy",
+         {u"", 32, 0},
+         "##COMMUNICATION_HART_RETRIES_EXCEEDED",
+         {"error ##COMMUNICATION_HART_RETRIES_EXCEEDED", failed}},
+    };
+    Create(10, DataType::UInt16).SetPostWriteAction(2);
+    AddCommand(6, {10}, {10});
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.what);
+        answer = [&](int, auto&) { return test.reply; };
+        std::string result;
+        try {
+            result = service.WriteParameter(10, false) ? "accepted" : "refused";
+        } catch (const CBaseException& error) {
+            result = error.GetErrorCode() == 512
+                         ? text::ToUtf8(error.GetMessage())
+                         : std::to_string(error.GetErrorCode()) + " " + text::ToUtf8(error.GetDetail());
+        }
+        EXPECT_EQ(result, test.result);
+        Entries entries = journal.Take();
+        EXPECT_EQ(std::ranges::count(entries, "note 1 <DTMInfo isCommunicating='0' />"), 1);
+        std::erase_if(entries, [](const std::string& entry) {
+            return entry.starts_with("command") || entry.starts_with("note") || entry.starts_with("event") ||
+                   entry.starts_with("wait");
+        });
+        EXPECT_EQ(entries, test.consequences);
+        EXPECT_TRUE(access.ObtainOwnership(0));
+        access.ReleaseOwnership();
+    }
+}
+
+TEST_F(HartCommunication, ABusyDeviceIsAskedTwelveTimesAndReportedOnce) {
+    Create(10);
+    Create(20);
+    AddCommand(1, {}, {10});
+    AddCommand(48, {}, {20});
+    int busy = 3;
+    answer = [&](int command, auto&) {
+        if (command == 48) return Answer{u"01", 0, 0x10};
+        return --busy >= 0 ? Answer{u"", 32, 0x10} : Answer{u"2A", 0, 0};
+    };
+    const std::string log = LoggedBy([&] { EXPECT_TRUE(service.ExecuteCommand({1, 0}).Succeeded()); });
+    EXPECT_EQ(Value(10), 42u);
+    EXPECT_EQ(Count(log, "Transaction 0 failed because the device is busy"),
+              "3 x Transaction 0 failed because the device is busy");
+    EXPECT_EQ(Count(log, "Retry of communication successful"), "1 x Retry of communication successful");
+    EXPECT_THAT(Take("wait"), ElementsAre("wait 200", "wait 200", "wait 200"));
+
+    for (int round = 0; round < 2; ++round) {  // no count is left over
+        busy = 1000;
+        EXPECT_EQ(service.ExecuteCommand({1, 0}).code, 32);
+        EXPECT_EQ(busy, 1000 - 12);
+        const Entries entries = journal.Take();
+        EXPECT_EQ(std::ranges::count(entries, "wait 200"), 11);
+        EXPECT_EQ(std::ranges::count(entries, "command 48 "), 1);
+        EXPECT_EQ(std::ranges::count(entries, "error ##COMMUNICATION_HART_RETRIES_EXCEEDED"), 1);
+    }
+    EXPECT_FALSE(IsValid(10));
+    EXPECT_THROW(service.ReadParameter(10), CBaseException);
+}
+
+TEST_F(HartCommunication, TheStatusReachesControlsAndUser) {
+    Create(10);
+    Create(20);
+    AddCommand(1, {}, {10});
+    AddCommand(48, {}, {20});
+    answer = [](int command, auto&) { return Answer{u"01", command == 48 ? 0 : 7, 0x10}; };
+    const auto run = [this] {
+        service.ExecuteCommand({1, 0});
+        Entries entries = journal.Take();
+        for (std::string& entry : entries)
+            entry = entry.substr(0, entry.find(" commandTransaction"));
+        std::erase_if(entries,
+                      [](auto& entry) { return entry.starts_with("event") || entry.starts_with("note 1 "); });
+        return entries;
+    };
+    const std::string info = "note 551 <ResponseCodeInfo commandNumber=";
+    EXPECT_THAT(run(), ElementsAre("command 1 ", "command 48 ", info + "\"48\"", info + "\"1\"", "stop box"));
+    service.SetCommand48Supported(false);
+    EXPECT_THAT(run(), ElementsAre("command 1 ", info + "\"1\"", "stop box"));
+    service.SetResponseCodeHandlingSuppressed(true);
+    EXPECT_THAT(run(), ElementsAre("command 1 "));
+    answer = [](int, auto&) { return Answer{u"", 130, 0, u"CommunicationStatus"}; };
+    EXPECT_THAT(run(), ElementsAre("command 1 ", "note 550 130"));
+    EXPECT_FALSE(IsValid(10));
+}
+
+TEST_F(HartCommunication, AFailedExchangeEndsCleanly) {
+    Create(10);
+    AddCommand(1, {}, {10});
+    service.GetObserver()->MarkParameterRead(10);
+    dtm.channel->reaction = [](const ParentChannel::Request& request) {
+        return request.call == u"Transaction" ? ParentChannel::Reaction::AbortFromOtherThread
+                                              : ParentChannel::Reaction::Answer;
+    };
+    EXPECT_THROW(service.ReadParameter(10), CBaseException);
+    EXPECT_THAT(journal.Take(), ElementsAre("note 1 <DTMInfo isCommunicating='1' />",
+                                            "note 1 <DTMInfo isCommunicating='0' />", "event 100 10",
+                                            "error ##COMMUNICATION_SERVICE_ERROR_COMM_SYNC",
+                                            "error ##COMMUNICATION_SERVICE_ERROR_READING_PARAM"));
+    EXPECT_FALSE(IsValid(10));
+    EXPECT_TRUE(service.GetObserver()->IsReadNeeded(10));
+
+    CDataExchangeStatus status;
+    EXPECT_THROW(service.ExecuteCommandUnchecked({1, 0}, status), CBaseException);
+    EXPECT_THAT(Take("error"), ElementsAre("error ##DEVICE_COMMUNICATION_ERROR"));
+
+    // A request that can't be built: nothing is sent, and the controls don't show "communicating" for ever.
+    AddCommand(9, {77}, {});
+    EXPECT_ANY_THROW(service.ExecuteCommand({9, 0}));
+    EXPECT_THAT(journal.Take(), ElementsAre("note 1 <DTMInfo isCommunicating='1' />",
+                                            "note 1 <DTMInfo isCommunicating='0' />"));
+
+    dtm.channel->reaction = [](auto&) { return ParentChannel::Reaction::Answer; };
+    answer = [](int, auto&) { return Answer{u"2A", 0, 0}; };
+    service.ReadParameter(10);
+    EXPECT_EQ(Value(10), 42u);
+}
+
+TEST_F(HartCommunication, CommandsAbove255TravelInCommand31) {
+    Create(10).GetValueWrapper()->SetUInt(5);
+    AddCommand(1000, {10}, {10});
+    answer = [](int, auto&) { return Answer{u"03E806", 0, 0}; };
+    EXPECT_TRUE(service.WriteParameter(10, false));
+    EXPECT_EQ(Value(10), 6u);
+    CDataExchangeStatus status;
+    EXPECT_EQ(service.ExecuteCommandUnchecked({1000, 0}, status), u"06");
+    EXPECT_THAT(Take("command"), ElementsAre("command 31 03E805", "command 31 03E806"));
+}
+
+TEST_F(HartCommunication, LongerRepliesAreStoredAndUncheckedOnesAreNotAnalysed) {
+    Create(10);
+    Create(11);
+    AddCommand(48, {}, {10, 11});
+    answer = [](int, auto&) { return Answer{u"0102FFFF", 0, 0}; };
+    service.HandleCommunicationRequest({CCommunicationRequest::Kind::Command,
+                                        u"<CommandIdentifier commandNumber='48' commandTransaction='0'/>"});
+    EXPECT_EQ(Value(11), 2u);
+    EXPECT_TRUE(IsValid(11));
+    journal.Take();
+
+    answer = [](int, auto&) { return Answer{u"07", 0, 0x10}; };
+    CDataExchangeStatus status;
+    EXPECT_EQ(service.ExecuteCommandUnchecked({48, 0}, status), u"07");
+    EXPECT_EQ(status.deviceStatus, 0x10);
+    EXPECT_EQ(Value(10), 7u);
+    EXPECT_EQ(Value(11), 2u);
+    answer = [](int, auto&) { return Answer{u"", 32, 0}; };
+    service.ExecuteCommandUnchecked({48, 0}, status);
+    EXPECT_EQ(status.code, 32);
+    EXPECT_THAT(journal.Take(),
+                AllOf(Not(testing::Contains(HasSubstr("551"))), Not(testing::Contains("wait 200"))));
+
+    service.HandleCommunicationRequest({CCommunicationRequest::Kind::Command, u"<Other/>"});
+    EXPECT_THAT(journal.Take(), IsEmpty());
+}
+
+TEST_F(HartCommunication, FailingMethodsStopWhatFollowsThem) {
+    CPrimitiveParameter& parameter = Create(10);
+    parameter.SetPreReadAction(1);
+    parameter.SetPostReadAction(2);
+    parameter.SetPreWriteAction(3);
+    parameter.SetPostWriteAction(4);
+    parameter.AddDependentParameter(&Create(11));
+    AddCommand(6, {10}, {10});
+    AddCommand(1, {}, {10});
+    AddCommand(2, {}, {11});
+    answer = [](int, auto&) { return Answer{u"05", 0, 0}; };
+    int32_t failing = 0;
+    runMethod = [&](int32_t method) -> bool {
+        if (method == failing) throw TextException("The method failed");
+        return true;
+    };
+
+    failing = 1;
+    EXPECT_THROW(service.ReadParameter(10), CBaseException);
+    EXPECT_THAT(Take("command"), IsEmpty());
+    failing = 2;
+    service.ReadParameter(10);
+    EXPECT_EQ(Value(10), 5u);
+    EXPECT_THAT(Take("error"), IsEmpty());
+    failing = 3;
+    EXPECT_FALSE(service.WriteParameter(10, true));  // the device never heard of it
+    EXPECT_THAT(Take("command"), IsEmpty());
+    failing = 4;
+    EXPECT_TRUE(service.WriteParameter(10, true));
+    EXPECT_THAT(Take("command"), ElementsAre("command 6 05"));
+}
+
+TEST_F(HartCommunication, WhatHasNoCommandOrIsUnknownIsReported) {
+    Create(10);
+    GetLanguageSupport()->AddText(u"ERROR_WRITING_PARAM", u"%s isn't written %s %n");
+    GetLanguageSupport()->AddText(u"COMMUNICATION_SERVICE_PARAM_NOT_EXIST", u"no %u");
+    GetLanguageSupport()->AddText(u"p10", u"Pressure");
+    service.ReadParameter(10);
+    EXPECT_THROW(service.WriteParameter(10, false), CBaseException);
+    EXPECT_THROW(service.ReadParameter(99), CBaseException);
+    EXPECT_THAT(journal.Take(), ElementsAre("error Pressure isn't written %s %n", "error no 99"));
+    GetLanguageSupport()->Clear();
+}
+
+TEST_F(HartCommunication, ConfidentialValuesStayOutOfTheLog) {
+    Create(10, DataType::UInt16).SetConfidential(true);
+    memory.GetPrimitiveParameter(10)->GetValueWrapper()->SetUInt(0xBEEF);
+    AddCommand(152, {10}, {10});
+    answer = [](int, auto& data) { return Answer{data + u"00", 0, 0}; };
+    const std::string log = LoggedBy([&] { EXPECT_TRUE(service.WriteParameter(10, false)); });
+    EXPECT_THAT(log, AllOf(HasSubstr("2 bytes"), Not(HasSubstr("BEEF")), Not(HasSubstr("48879"))));
+}
+
+// The frame's thread queues reads and notes them while the worker carries them out. A note made after its
+// read was over would keep the value from ever being read again.
+TEST_F(HartCommunicationThreads, NoReadIsNotedAfterItIsOver) {
+    constexpr int kReads = 200;
+    Create(10);
+    AddCommand(1, {}, {10});
+    answer = [](int, auto&) { return Answer{u"05", 0, 0}; };
+    dtm.channel->reaction = [](auto&) { return ParentChannel::Reaction::AnswerFromOtherThread; };
+    std::atomic<int> queued = 0;
+    const HANDLE frameThread = CreateThread([&] {
+        const uint32_t start = SystemClock().GetTickCount();
+        while (queued < kReads && SystemClock().GetTickCount() - start < 20000) {
+            const Threading::CScopedLock lock(&service);
+            if (!service.GetObserver()->IsReadNeeded(10)) continue;
+            ++queued;
+            SystemClock().Sleep(0);
+            service.GetObserver()->MarkParameterRead(10);
+        }
+        return 0u;
+    });
+    for (int done = 0; done < queued || WaitForSingleObject(frameThread, 0) != WAIT_OBJECT_0;)
+        if (done < queued) service.ReadParameter(10), ++done;
+    EXPECT_EQ(queued, kReads);
+}
+
+TEST_F(HartCommunicationThreads, OneExchangeAtATimeHoldsTheDevice) {
+    CAutoHARTAccessRelease held(access, 0);
+    const HANDLE other = CreateThread([&] {
+        EXPECT_THROW(CAutoHARTAccessRelease(access, 1), CBaseException);
+        return 0u;
+    });
+    WaitForSingleObject(other, INFINITE);
+    held.Release();
+    held.Release();
+    const HANDLE next = CreateThread([&] {
+        EXPECT_NO_THROW(CAutoHARTAccessRelease(access, 0));
+        return 0u;
+    });
+    WaitForSingleObject(next, INFINITE);
+}
+
+}  // namespace
