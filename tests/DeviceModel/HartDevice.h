@@ -129,10 +129,17 @@ class HartDevice : public testing::Test,
     }
     bool IsValid(int32_t id) const { return memory.GetPrimitiveParameter(id)->IsValid(); }
 
-    // What the journal holds of one kind, and forgets the rest.
+    // What the journal holds of one kind, or of all but some. Both forget everything.
     Entries Take(std::string_view kind) {
         Entries entries = journal.Take();
         std::erase_if(entries, [&](const std::string& entry) { return !entry.starts_with(kind); });
+        return entries;
+    }
+    Entries TakeWithout(std::initializer_list<std::string_view> kinds) {
+        Entries entries = journal.Take();
+        std::erase_if(entries, [&](const std::string& entry) {
+            return std::ranges::any_of(kinds, [&](std::string_view kind) { return entry.starts_with(kind); });
+        });
         return entries;
     }
 

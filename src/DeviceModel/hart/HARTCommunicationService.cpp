@@ -140,10 +140,9 @@ std::u16string CHARTCommunicationService::ExecuteCommandUnchecked(const CCommand
         if (status.code == 0 && !reply.empty()) StoreReply(identifier, reply);
         return reply;
     } catch (const CBaseException& error) {
-        const std::u16string number = CConversions::to_string(identifier.commandNumber);
         Log(Severity::Error, u"Error reading from device.",
-            text::Format(u"Error during execution of command %s; number %u transaction %u \n", number,
-                         identifier.commandNumber, identifier.transactionNumber));
+            text::Format(u"Error during execution of command %s; number %u transaction %u \n",
+                         identifier.commandNumber, identifier.commandNumber, identifier.transactionNumber));
         SignalSyncronizerCommunicationError(error);
     }
 }
