@@ -9,6 +9,7 @@
 
 #include "contracts/FdtCommunication.h"
 #include "foundation/Conversions.h"
+#include "platform/text/Numbers.h"
 #include "platform/threads/Handles.h"
 
 class ParentChannel final : public ComObject<IFdtCommunication, IFreeThreaded> {
@@ -65,7 +66,7 @@ class ParentChannel final : public ComObject<IFdtCommunication, IFreeThreaded> {
         } else if (request.call == u"Transaction") {
             const std::u16string command = Value(request.document, u"commandNumber=\"");
             const DeviceAnswer reply =
-                device(CConversions::to_int(command, 10), Value(request.document, u"byteArray=\""));
+                device(text::ParseInt32(command, 10).value, Value(request.document, u"byteArray=\""));
             const _bstr_t answer(
                 u"<FDT xmlns='x-schema:FDTHARTCommunicationSchema.xml'"
                 u" xmlns:fdt='x-schema:FDTDataTypesSchema.xml'><DataExchangeResponse commandNumber='" +
