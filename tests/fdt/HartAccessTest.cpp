@@ -1,10 +1,10 @@
+#include <random>
+
 #include "fdt/OnlineDtm.h"
 #include "foundation/Guards.h"
 #include "platform/com/Classes.h"
 #include "support/ApartmentThread.h"
 #include "support/GlobalLog.h"
-
-#include <random>
 
 namespace {
 
@@ -412,6 +412,17 @@ TEST(HartAccess, ConfidentialDataStayOutOfTheLog) {
     const std::string hidden = LoggedBy([&] { road.hart.DataExchange(152, status, u"5EC12E70", true); });
     EXPECT_THAT(hidden, testing::HasSubstr("byteArray=\"4 bytes\""));
     EXPECT_THAT(hidden, testing::Not(testing::HasSubstr("5EC12E70")));
+
+    road.dtm.channel->reaction = [&](const Request& request) {
+        road.dtm.channel->Events()->OnTransactionResponse(_bstr_t(request.invokeId).GetBSTR(),
+                                                          _bstr_t(u"<FDT byteArray='5EC12E70'>").GetBSTR());
+        return Reaction::KeepSilent;
+    };
+    const auto exchange = [&](bool confidential) {
+        return Raised([&] { road.hart.DataExchange(152, status, u"", confidential); });
+    };
+    EXPECT_THAT(exchange(false), testing::HasSubstr("5EC12E70"));
+    EXPECT_EQ(exchange(true), "526 ");
 }
 
 TEST(HartAccess, WithoutAProviderEverythingIsRefusedAndAnAbortIsQuiet) {

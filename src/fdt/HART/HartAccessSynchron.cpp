@@ -67,7 +67,8 @@ void CHartAccessSynchron::Disconnect() {
 std::u16string CHartAccessSynchron::DataExchange(uint8_t command, CDataExchangeStatus& status,
                                                  std::u16string_view data, bool confidential) {
     const Location here = u"CHartAccessSynchron::DataExchange";
-    return RethrowErrors(here, [&] {
+    std::u16string answerData;
+    const CBaseException error = HoldErrors(here, [&] {
         CCommunicationProviderBase& provider = Provider(here);
         const std::u16string request =
             builder_.CreateDataExchangeRequest(command, provider.GetCommunicationReference(), data);
@@ -79,8 +80,11 @@ std::u16string CHartAccessSynchron::DataExchange(uint8_t command, CDataExchangeS
             throw CBaseException(here, CommunicationErrorCode::InvalidData,
                                  u"Mismatch of request and response command number.");
         status = answer.GetStatus();
-        return answer.GetByteArray();
+        answerData = answer.GetByteArray();
     });
+    if (!error.IsSet()) return answerData;
+    // The detail may quote the answer, and whoever catches the error writes it to the log.
+    throw confidential ? CBaseException(here, error.GetErrorCode()) : error;
 }
 
 void CHartAccessSynchron::Abort() {
