@@ -1,0 +1,211 @@
+#include "DtmSpecific/Updaters.h"
+
+#include "DeviceModel/layout/MenuBuilder.h"
+#include "DeviceModel/parameters/EnumParameter.h"
+#include "DeviceModel/parameters/IVirtualMemory.h"
+#include "DeviceModel/parameters/NumericParameter.h"
+#include "DtmSpecific/catalogue/ActuatorSettings.h"
+#include "foundation/Threading.h"
+
+namespace {
+
+enum ParameterId : int32_t {
+    ForceDigitalPositionInput = 5,
+    ForceDigitalCommand = 6,
+    HartControlMode = 12,
+    AuxiliaryFunction1 = 18,
+    AuxiliaryFunction2 = 19,
+    TimingControl = 26,
+    BreakoutTorque = 42,
+    NoTorqueLimit = 43,
+    Overtravel = 56,
+    OpeningRotationFault = 57,
+    ClosingRotationFault = 58,
+    BatteryLow = 59,
+    ActuatorOpening = 67,
+    ActuatorClosing = 68,
+    ActuatorType = 301,
+    ActuatorStopped = 1100,
+};
+
+enum MenuId : int32_t {
+    AlarmMenu = 1005005,
+    SilAlarmMenu = 1005012,
+};
+
+class CUpdater : public CUpdaterBase {
+  public:
+    CUpdater(IVirtualMemory& memory, IOperations* operations) : CUpdaterBase(memory, operations, nullptr) {}
+
+  protected:
+    template <class Parameter = CPrimitiveParameter>
+    Parameter& At(int32_t id) const {
+        return dynamic_cast<Parameter&>(*GetMemory().GetPrimitiveParameter(id));
+    }
+    uint32_t Get(int32_t id) const { return At(id).GetValueWrapper()->GetUInt(); }
+    void Set(int32_t id, uint32_t value) const { At(id).GetValueWrapper()->SetUInt(value); }
+};
+
+// Stopped is what neither opens nor closes.
+class CUpdater_actuator_opening final : public CUpdater {
+  public:
+    using CUpdater::CUpdater;
+    void OnValueChanged() override { Update(); }
+    void OnRawValueSet() override { Update(); }
+
+  private:
+    void Update() const { Set(ActuatorStopped, Get(ActuatorOpening) == 0 && Get(ActuatorClosing) == 0); }
+};
+using CUpdater_actuator_closing = CUpdater_actuator_opening;
+
+// Control over HART: 0 off, 1 by the position, 2 by commands.
+class CUpdater_force_digit_bit final : public CUpdater {
+  public:
+    using CUpdater::CUpdater;
+    void OnValueChanged() override {
+        const uint32_t position = Get(ForceDigitalPositionInput);
+        const uint32_t command = Get(ForceDigitalCommand);
+        if (position <= 1 && command <= 1) Set(HartControlMode, command == 1 ? 2 : position);
+    }
+    void OnRawValueSet() override {}
+};
+
+// The breakout torque and its "no limit" tick box follow each other: the one's change runs the other's
+// updater, which then finds itself running and leaves it at that.
+class CTorqueLimitUpdater : public CUpdater {
+  public:
+    using CUpdater::CUpdater;
+
+  protected:
+    static constexpr uint8_t Unlimited = 101;
+
+    template <class Body>
+    void RunOnce(Body&& body) {
+        if (isRunning_) return;
+        struct Run {
+            explicit Run(bool& running) : isRunning(running) { isRunning = true; }
+            ~Run() { isRunning = false; }
+            bool& isRunning;
+        } run(isRunning_);
+        body();
+    }
+
+  private:
+    bool isRunning_ = false;
+};
+
+class CUpdater_Open_Breakout_Setting final : public CTorqueLimitUpdater {
+  public:
+    using CTorqueLimitUpdater::CTorqueLimitUpdater;
+    void OnValueChanged() override { Update(); }
+    void OnRawValueSet() override {
+        auto& torque = At<CUInt8Parameter>(BreakoutTorque);
+        torque.SaveRestoreValue(torque.GetValue());
+        Update();
+    }
+
+  private:
+    void Update() {
+        RunOnce([this] { Set(NoTorqueLimit, Get(BreakoutTorque) == Unlimited); });
+    }
+};
+
+class CUpdater_No_Limit_Checkbox final : public CTorqueLimitUpdater {
+  public:
+    using CTorqueLimitUpdater::CTorqueLimitUpdater;
+    void OnValueChanged() override { ApplyCheckbox(true); }
+    void OnRawValueSet() override { ApplyCheckbox(false); }
+
+  private:
+    void ApplyCheckbox(bool restore) {
+        RunOnce([&] {
+            auto& torque = At<CUInt8Parameter>(BreakoutTorque);
+            if (Get(NoTorqueLimit) != 0) {
+                torque.SetHandling(Handling::Read);
+                Set(BreakoutTorque, Unlimited);
+                return;
+            }
+            torque.SetHandling(Handling::ReadWrite);
+            // All updaters run again whenever a data set was loaded or restored. Only a box that was really
+            // just cleared leaves the torque without a value of its own.
+            if (!restore || torque.GetValue() != Unlimited) return;
+            if (const uint8_t last = torque.GetRestoreValue())
+                Set(BreakoutTorque, last);
+            else
+                torque.ApplyDefaultValue();
+        });
+    }
+};
+
+// An actuator with SIL functions reports other alarms in four places, has its own alarm menu and lacks the
+// travel timer and some auxiliary functions.
+class CUpdater_actuator_type final : public CUpdater {
+  public:
+    using CUpdater::CUpdater;
+    void OnValueChanged() override { Update(); }
+    void OnRawValueSet() override { Update(); }
+
+  private:
+    struct Alarm {
+        ParameterId id;
+        const char16_t* label;
+        const char16_t* silLabel;
+    };
+    static constexpr Alarm Alarms[] = {
+        {OpeningRotationFault, u"opening_direction_of_rotation_discrepant_Label",
+         u"direction_of_rotation_discrepant_Label"},
+        {Overtravel, u"overtravel_Label", u"SIL_4_20mA_output_signal_fault_Label"},
+        {ClosingRotationFault, u"closing_direction_of_rotation_discrepant_Label",
+         u"SIL_ESD_Command_fault_Label"},
+        {BatteryLow, u"battery_low_Label", u"Emergency_supply_fault_Label"},
+    };
+
+    // The user interface describes the parameters under the same lock. The events raised here are queued, so
+    // nobody waits for it meanwhile.
+    void Update() const {
+        CAutoLock lock(GetMemory().GetLock());
+        const uint32_t type = Get(ActuatorType);
+        const bool isPlain = type == 0;
+        if (type <= 1) {
+            for (const Alarm& alarm : Alarms)
+                At(alarm.id).SetLabel(isPlain ? alarm.label : alarm.silLabel);
+            ShowMenu(AlarmMenu, isPlain);
+            ShowMenu(SilAlarmMenu, !isPlain);
+        }
+        for (const int32_t id : {AuxiliaryFunction1, AuxiliaryFunction2})
+            Offer(id, isPlain ? Catalogue::AuxiliaryFunctions : Catalogue::AuxiliaryFunctionsWithSil);
+        At(TimingControl).SetVisible(isPlain);
+    }
+
+    void ShowMenu(MenuId id, bool isVisible) const {
+        if (!GetMenuBuilder()) return;
+        if (IMenuItem* menu = GetMenuBuilder()->GetMenuItem(id)) menu->SetVisible(isVisible);
+    }
+
+    // A function that is selected stays selected, offered or not.
+    void Offer(int32_t id, const Catalogue::Values& functions) const {
+        auto& parameter = At<CEnumParameter>(id);
+        if (std::ranges::equal(parameter.GetEntries(), functions.entries, {}, &CPossibleEnumValue::value,
+                               &Catalogue::Entry::value))
+            return;
+        parameter.ClearEntries();
+        AddEntries(parameter, functions);
+    }
+};
+
+template <class Updater>
+void Add(IVirtualMemory& memory, int32_t id, IOperations* operations) {
+    memory.GetPrimitiveParameter(id)->AddAction(std::make_unique<Updater>(memory, operations));
+}
+
+}  // namespace
+
+void AddUpdaters(IVirtualMemory& memory, IOperations* operations) {
+    Add<CUpdater_force_digit_bit>(memory, ForceDigitalPositionInput, operations);
+    Add<CUpdater_force_digit_bit>(memory, ForceDigitalCommand, operations);
+    Add<CUpdater_Open_Breakout_Setting>(memory, BreakoutTorque, operations);
+    Add<CUpdater_No_Limit_Checkbox>(memory, NoTorqueLimit, operations);
+    Add<CUpdater_actuator_opening>(memory, ActuatorOpening, operations);
+    Add<CUpdater_actuator_closing>(memory, ActuatorClosing, operations);
+    Add<CUpdater_actuator_type>(memory, ActuatorType, operations);
+}

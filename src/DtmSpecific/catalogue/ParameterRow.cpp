@@ -1,0 +1,48 @@
+#include "DtmSpecific/catalogue/ParameterRow.h"
+
+#include "DeviceModel/parameters/BitEnumParameter.h"
+#include "foundation/Conversions.h"
+
+namespace Catalogue {
+
+namespace {
+
+template <class Add>
+void AddEntries(std::u16string_view name, std::u16string_view kind, const Values& values, Add&& add) {
+    for (const Entry& entry : values.entries) {
+        const std::u16string stem =
+            std::u16string(name) + u"_" + CConversions::to_string(entry.value) + std::u16string(kind);
+        const TextKey& help = entry.help.source == TextKey::Source::List ? values.help : entry.help;
+        const std::u16string descriptionKey = GetKey(entry.description, stem + u"Descr");
+        add(entry.value, descriptionKey, GetKey(help, stem + u"Help", descriptionKey));
+    }
+}
+
+}  // namespace
+
+std::u16string GetKey(const TextKey& key, std::u16string_view byName, std::u16string_view helpedKey) {
+    switch (key.source) {
+        case TextKey::Source::Name:
+            return std::u16string(byName);
+        case TextKey::Source::HelpedText:
+            return std::u16string(helpedKey) + u"_help";
+        default:
+            return std::u16string(key.written);
+    }
+}
+
+void AddEntries(CEnumParameter& parameter, const Values& values) {
+    AddEntries(parameter.GetName(), u"_Enum", values,
+               [&](uint32_t value, std::u16string_view descriptionKey, std::u16string_view helpKey) {
+                   parameter.AddEnumValue(value, descriptionKey, helpKey);
+               });
+}
+
+void AddEntries(CBitEnumParameter& parameter, const Values& values) {
+    AddEntries(parameter.GetName(), u"_BitEnum", values,
+               [&](uint32_t mask, std::u16string_view descriptionKey, std::u16string_view helpKey) {
+                   parameter.AddBitEnumValue(mask, descriptionKey, helpKey);
+               });
+}
+
+}  // namespace Catalogue

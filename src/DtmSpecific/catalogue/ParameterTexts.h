@@ -1,0 +1,75 @@
+// The parameters whose label and help keys aren't made of their names.
+#pragma once
+
+#include "DtmSpecific/catalogue/ParameterRow.h"
+
+namespace Catalogue {
+
+inline constexpr TextRow ParameterTexts[] = {
+    // clang-format off
+    //  id  label                                    help
+    {  25, ByName,                                  None},
+    { 162, u"manufacturer_id",                      u"manufacturer_id_code_help"},
+    { 163, u"private_label_distributor",            PlusHelp},
+    { 164, u"device_type",                          u"manufacturers_device_type_help"},
+    { 165, u"write_protect",                        u"write_protect_mode_help"},
+    { 166, u"physical_signalling_code",             PlusHelp},
+    { 167, u"operating_mode_1",                     PlusHelp},
+    { 168, u"loop_current_mode",                    PlusHelp},
+    { 169, u"device_flags",                         u"field_device_flags_help"},
+    { 171, None,                                    None},
+    { 172, None,                                    None},
+    { 173, u"extended_field_device_status",         PlusHelp},
+    { 178, u"analog_output_saturated",              PlusHelp},
+    { 179, u"analog_output_fixed",                  PlusHelp},
+    { 184, u"command_specific_response_code",       PlusHelp},
+    { 185, u"communications_error_summary",         PlusHelp},
+    { 186, u"number_of_request_preambles",          PlusHelp},
+    { 187, u"universal_revision",                   PlusHelp},
+    { 188, u"transmitter_revision",                 u"field_device_revision_help"},
+    { 189, u"software_revision",                    u"field_device_software_revision_help"},
+    { 190, u"hardware_revision",                    PlusHelp},
+    { 191, u"device_identification",                u"field_device_identification_help"},
+    { 192, u"number_of_response_preambles",         PlusHelp},
+    { 193, u"maximum_number_of_device_variables",   PlusHelp},
+    { 194, u"configuration_change_counter",         PlusHelp},
+    { 195, u"long_tag",                             PlusHelp},
+    { 196, None,                                    None},
+    { 197, None,                                    None},
+    { 198, None,                                    None},
+    { 199, None,                                    None},
+    { 200, None,                                    None},
+    { 201, None,                                    None},
+    { 202, None,                                    None},
+    { 203, None,                                    None},
+    { 205, u"message",                              PlusHelp},
+    { 206, u"descriptor",                           u"discriptor_help"},
+    { 207, u"date",                                 PlusHelp},
+    { 208, u"final_assembly_number",                PlusHelp},
+    { 209, u"device_specific_status_0",             u"field_device_status_0_help"},
+    { 210, u"device_specific_status_1",             u"field_device_status_1_help"},
+    { 211, u"device_specific_status_2",             u"field_device_status_2_help"},
+    { 212, u"device_specific_status_3",             u"field_device_status_3_help"},
+    { 213, u"device_specific_status_4",             u"field_device_status_4_help"},
+    { 214, u"device_specific_status_5",             u"field_device_status_5_help"},
+    { 215, u"loop_current",                         PlusHelp},
+    { 216, u"alarm_select",                         u"alarm_code_help"},
+    { 217, u"pv_percent_range",                     u"percent_of_range_help"},
+    { 218, u"transfer_function",                    PlusHelp},
+    { 219, u"pv_urv",                               u"upper_range_value_help"},
+    { 220, u"pv_lrv",                               u"lower_range_value_help"},
+    { 221, ByName,                                  u"index_into_dynamic_variables_array_help"},
+    { 222, ByName,                                  u"device_variable_trim_code_help"},
+    { 223, u"primary_variable_is",                  u"primary_variable_code_is_help"},
+    { 224, u"secondary_variable_is",                u"secondary_variable_code_is_help"},
+    { 225, u"tertiary_variable_is",                 u"tertiary_variable_code_is_help"},
+    { 226, u"quaternary_variable_is",               u"quaternary_variable_code_is_help"},
+    { 300, None,                                    None},
+    { 301, ByName,                                  None},
+    { 302, u"SIL_relay_Lable",                      None},
+    { 303, u"SIL_position_Lable",                   None},
+    {1100, u"actuator_stopped",                     None},
+    // clang-format on
+};
+
+}  // namespace Catalogue
