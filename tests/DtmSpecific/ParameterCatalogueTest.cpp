@@ -1,0 +1,178 @@
+#include <fstream>
+#include <numeric>
+#include <set>
+
+#include "DeviceModel/parameters/BinaryBuffer.h"
+#include "DeviceModel/parameters/BitEnumParameter.h"
+#include "DeviceModel/parameters/IndexPath.h"
+#include "DtmSpecific/ActuatorMemory.h"
+#include "DtmSpecific/catalogue/VariableGroups.h"
+#include "platform/text/Text.h"
+#include "support/GlobalLog.h"
+
+TEST(ParameterCatalogue, KeepsTheLayoutOfStoredDataSets) {
+    std::vector<int32_t> expected = {1, 2, 0};
+    expected.resize(3 + 223);
+    std::iota(expected.begin() + 3, expected.end(), 4);
+    expected.insert(expected.end(), {301, 303, 302, 300, 1100});
+    for (int32_t id = 41000; id <= 41009; ++id)
+        expected.push_back(id);
+    expected.insert(expected.end(), {46000, 46001});
+
+    const ActuatorMemory actuator;
+    EXPECT_EQ(actuator.memory.GetParameterIds(), expected);
+    EXPECT_EQ(actuator.memory.GetBuffer(false)->GetLength(), 417u);
+}
+
+TEST(ParameterCatalogue, StartsWithDefaultsAndFirstChoices) {
+    const ActuatorMemory actuator;
+    const struct {
+        int32_t id;
+        const char16_t* value;
+    } cases[] = {
+        {15, u"1"},  {18, u"3"},           {19, u"0"},      {25, u"57"},   {40, u"000"},    {42, u"40"},
+        {103, u"0"}, {111, u"10"},         {115, u"1"},     {127, u"32"},  {164, u"64001"}, {187, u"7"},
+        {192, u"0"}, {207, u"2000-01-01"}, {215, u"0.000"}, {300, u"100"},
+    };
+    for (const auto& [id, value] : cases)
+        EXPECT_EQ(actuator.At(id).GetDisplayValue(), value) << id;
+    EXPECT_TRUE(actuator.At(40).IsConfidential());
+    EXPECT_EQ(actuator.At<CBitEnumParameter>(0).GetDisplayStyle(), 1);
+}
+
+TEST(ParameterCatalogue, ShowsValuesAsTheManualDoes) {
+    const ActuatorMemory actuator;
+    auto& runningTime = actuator.At<CNumericParameter>(103);
+    runningTime.GetValueWrapper()->SetUInt(3600000);
+    EXPECT_DOUBLE_EQ(runningTime.ToEngineering(), 100.08);
+    EXPECT_EQ(runningTime.GetDisplayValue(), u"100");
+    actuator.At<CFloatParameter>(110).SetValue(4.2F);
+    EXPECT_EQ(actuator.At(110).GetDisplayValue(), u"4.20");
+
+    // "Local stop in remote mode" has the texts of its two choices exchanged.
+    EXPECT_EQ(actuator.At<CEnumParameter>(27).GetSelectedDescription(),
+              u"local_stop_in_remote_mode_var_1_EnumDescr");
+    EXPECT_EQ(actuator.At<CEnumParameter>(27).GetSelectedIndex(), 1u);
+
+    std::u16string error;
+    EXPECT_TRUE(actuator.At(42).SetFromEngineeringValue(u"101", error));
+    EXPECT_FALSE(actuator.At(45).SetFromEngineeringValue(u"101", error));
+}
+
+TEST(ParameterCatalogue, UnitsFollowTheParametersThatHoldThem) {
+    const ActuatorMemory actuator;
+    EXPECT_EQ(actuator.At(219).GetUnit(), GetLanguageText(u"ActuatorUnits_57_EnumDescr"));
+    actuator.At(25).GetValueWrapper()->SetUInt(1);
+    EXPECT_FALSE(actuator.At(219).IsValid());
+    EXPECT_FALSE(actuator.At(220).IsValid());
+
+    actuator.At(118).GetValueWrapper()->SetUInt(3);
+    EXPECT_EQ(actuator.At(123).GetUnit(), GetLanguageText(u"stroke_unit_3_EnumDescr"));
+    EXPECT_TRUE(actuator.At(123).IsValid());
+}
+
+TEST(ParameterCatalogue, TellsChangedAttributesOfAllButTheLateAdditions) {
+    ActuatorMemory actuator;
+    actuator.TakeEvents();
+    for (const int32_t id : {0, 215, 226, 300, 301, 1100})
+        actuator.At(id).SetVisible(false);
+    EXPECT_EQ(actuator.TakeEvents(), (std::vector<std::u16string>{u"110 0", u"110 215", u"110 226"}));
+}
+
+TEST(ParameterCatalogue, ReachesDeviceVariablesByTheirPlace) {
+    using namespace Catalogue;
+    ActuatorMemory actuator;
+    actuator.Receive(197, 2);
+    const struct {
+        int32_t array;
+        std::vector<IndexEntry> path;
+        int32_t reached;
+    } cases[] = {
+        {DynamicVariables, {{3}, {Variable}, {Value}}, 24},
+        {DynamicVariables, {{1}, {Variable}, {Unit}}, 25},
+        {DynamicVariables, {{0}, {Analog}, {Current}}, 215},
+        {DynamicVariables, {{0}, {Scaling}, {UpperRange}}, 219},
+        {DynamicVariables, {{0}, {Scaling}}, 41005},
+        {DeviceVariables, {{197, IndexEntry::Kind::Parameter}, {Value}}, 23},
+    };
+    for (const auto& [array, path, reached] : cases)
+        EXPECT_EQ(ResolveIndexedParameter(actuator.memory, array, path)->GetId(), reached);
+    EXPECT_ANY_THROW(ResolveIndexedParameter(actuator.memory, DeviceVariables, {{0}, {12}}));
+}
+
+TEST(ParameterCatalogue, AnErrorLeavesOutOnlyWhatComesAfterIt) {
+    struct FullMemory : CVirtualMemory {
+        using CVirtualMemory::CVirtualMemory;
+        void AddParameter(std::unique_ptr<CParameterBase> parameter, int32_t id) override {
+            if (id == 100) throw std::runtime_error("no room");
+            CVirtualMemory::AddParameter(std::move(parameter), id);
+        }
+    };
+    CCommonServices services;
+    FullMemory memory(nullptr, services, u"OnlineParameters", true);
+    const std::string log = LoggedBy([&] { CParameterInitializer(memory, &services, nullptr).Initialize(); });
+    EXPECT_EQ(memory.GetParameterIds().back(), 99);
+    EXPECT_THAT(log, testing::HasSubstr("CParameterInitializerSplitted::Initialize"));
+    EXPECT_THAT(log, testing::HasSubstr("no room"));
+}
+
+// Texts of the device description and of nothing else stand between these headings of the language file. The
+// replies to commands come after them.
+constexpr std::string_view kFirstHeading = "<!-- Control over HART -->";
+constexpr std::string_view kEnd = "<!-- Replies of the device to a command -->";
+
+std::set<std::string> KeysOf(const ActuatorMemory& actuator) {
+    std::set<std::string> keys = {"user_password_var_Default"};
+    const auto add = [&keys](std::u16string_view key) {
+        if (!key.empty()) keys.insert(text::ToUtf8(key));
+    };
+    for (const int32_t id : actuator.memory.GetParameterIds()) {
+        const auto* parameter = dynamic_cast<CPrimitiveParameter*>(actuator.memory.GetParameter(id));
+        if (!parameter) continue;
+        add(parameter->GetLabel());
+        add(parameter->GetHelp());
+        add(parameter->GetUnitKey());
+        if (const auto* choices = dynamic_cast<const CEnumeratedParameter*>(parameter))
+            for (const CPossibleEnumValue& entry : choices->GetEntries()) {
+                add(entry.descriptionKey);
+                add(entry.helpKey);
+            }
+    }
+    for (const auto& row : Catalogue::Collections) {
+        add(row.label);
+        add(row.help);
+    }
+    for (const auto& row : Catalogue::IndexArrays)
+        add(row.label);
+    return keys;
+}
+
+std::set<std::string> KeysIn(std::string_view texts) {
+    constexpr std::string_view start = "<text key=\"";
+    std::set<std::string> keys;
+    for (size_t at = texts.find(start); at != texts.npos; at = texts.find(start, at)) {
+        at += start.size();
+        keys.emplace(texts.substr(at, texts.find('"', at) - at));
+    }
+    return keys;
+}
+
+TEST(LanguageFile, HasATextForEachKeyOfTheActuatorAndNoOther) {
+    std::ifstream file(PROJECT_DATA "/NLS/Language.xml");
+    const std::string texts(std::istreambuf_iterator<char>(file), {});
+    ActuatorMemory actuator;
+    std::set<std::string> used = KeysOf(actuator);
+    actuator.Receive(301, 1);  // the actuator with SIL functions has labels of its own
+    used.merge(KeysOf(actuator));
+
+    const std::set<std::string> all = KeysIn(texts);
+    std::vector<std::string> missing;
+    std::ranges::set_difference(used, all, std::back_inserter(missing));
+    EXPECT_THAT(missing, testing::IsEmpty());
+
+    const size_t first = texts.find(kFirstHeading);
+    const std::set<std::string> own = KeysIn(std::string_view(texts).substr(first, texts.find(kEnd) - first));
+    std::vector<std::string> unused;
+    std::ranges::set_difference(own, used, std::back_inserter(unused));
+    EXPECT_THAT(unused, testing::IsEmpty());
+}

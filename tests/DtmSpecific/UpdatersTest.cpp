@@ -1,0 +1,192 @@
+#include <atomic>
+#include <map>
+#include <thread>
+
+#include "DeviceModel/layout/MenuBuilder.h"
+#include "DeviceModel/parameters/BinaryBuffer.h"
+#include "DeviceModel/parameters/Parameters.h"
+#include "DtmSpecific/ActuatorMemory.h"
+#include "foundation/Threading.h"
+
+namespace {
+
+constexpr int32_t kBreakoutTorque = 42;
+constexpr int32_t kNoLimit = 43;
+constexpr int32_t kActuatorType = 301;
+
+struct Menus : IMenuBuilder {
+    struct Menu : IMenuItem {
+        void SetVisible(bool visible) override { isVisible = visible; }
+        bool isVisible = true;
+    };
+    IMenuItem* GetMenuItem(int32_t id) const override {
+        const auto found = items.find(id);
+        return found == items.end() ? nullptr : &found->second;
+    }
+    mutable std::map<int32_t, Menu> items = {{1005005, {}}, {1005012, {}}};
+};
+
+}  // namespace
+
+TEST(BreakoutTorque, FollowsItsTickBoxAndTheDevice) {
+    ActuatorMemory actuator;
+    EXPECT_EQ(actuator.Get(kBreakoutTorque), 40u);
+
+    const auto tick = [&](bool on) {
+        actuator.Enter(kNoLimit, on ? u"1" : u"0");
+        EXPECT_EQ(actuator.At(kBreakoutTorque).GetHandling(), on ? Handling::Read : Handling::ReadWrite);
+        return actuator.Get(kBreakoutTorque);
+    };
+    actuator.Enter(kBreakoutTorque, u"55");
+    EXPECT_EQ(tick(true), 101u);
+    EXPECT_EQ(tick(false), 40u);  // the device has sent none yet: the default
+
+    actuator.Receive(kBreakoutTorque, 60);
+    EXPECT_EQ(tick(true), 101u);
+    EXPECT_EQ(tick(false), 60u);
+
+    actuator.Receive(kBreakoutTorque, 101);
+    EXPECT_EQ(actuator.Get(kNoLimit), 1u);
+    EXPECT_EQ(tick(false), 60u);
+    actuator.Enter(kBreakoutTorque, u"101");
+    EXPECT_EQ(actuator.Get(kNoLimit), 1u);
+    actuator.Receive(kBreakoutTorque, 70);
+    EXPECT_EQ(actuator.Get(kNoLimit), 0u);
+    EXPECT_EQ(actuator.At(kBreakoutTorque).GetHandling(), Handling::ReadWrite);
+}
+
+TEST(BreakoutTorque, OfALoadedDataSetStays) {
+    for (const char16_t* torque : {u"55", u"101"}) {
+        ActuatorMemory saved;
+        saved.Enter(kBreakoutTorque, torque);
+        const std::u16string dataSet = saved.memory.GetBuffer(false)->ToHexString();
+
+        ActuatorMemory loaded;
+        loaded.memory.CreateWorkingCopy();
+        loaded.memory.GetBuffer(true)->FromHexString(dataSet);
+        loaded.memory.RunUpdaters(true);
+        loaded.memory.CommitWorkingCopy();
+        EXPECT_EQ(loaded.memory.GetBuffer(false)->ToHexString(), dataSet);
+        EXPECT_EQ(loaded.At(kBreakoutTorque).GetDisplayValue(), torque);
+    }
+}
+
+TEST(BreakoutTorque, ComesBackAfterAFailedUpload) {
+    for (const uint8_t received : {70, 101}) {
+        ActuatorMemory actuator;
+        actuator.Enter(kBreakoutTorque, u"55");
+        actuator.memory.CreateWorkingCopy();
+        const CBinaryBuffer edited = *actuator.memory.GetBuffer(true);
+        const CBinaryBuffer stored = *actuator.memory.GetBuffer(false);
+
+        actuator.Receive(kBreakoutTorque, received);
+        actuator.memory.GetBuffer(true)->Assign(edited);
+        actuator.memory.GetBuffer(false)->Assign(stored);
+        actuator.memory.RunUpdaters(true);
+        EXPECT_EQ(actuator.Get(kBreakoutTorque), 55u);
+        EXPECT_TRUE(actuator.memory.GetBuffer(false)->IsEqual(stored));
+        EXPECT_FALSE(actuator.memory.CompareWorkingCopy());
+        EXPECT_EQ(actuator.At(kBreakoutTorque).GetHandling(), Handling::ReadWrite);
+    }
+}
+
+// Every reply with a warning runs all updaters.
+TEST(BreakoutTorque, OfAnOpenEditSurvivesTheNextReply) {
+    ActuatorMemory actuator;
+    actuator.Receive(kBreakoutTorque, 60);
+    actuator.memory.CreateWorkingCopy();
+    actuator.Enter(kBreakoutTorque, u"80");
+    actuator.memory.RunUpdaters(true);
+    actuator.memory.RunUpdaters(false);
+    EXPECT_EQ(actuator.Get(kBreakoutTorque), 80u);
+}
+
+TEST(Updaters, StoppedIsNeitherOpeningNorClosing) {
+    ActuatorMemory actuator;
+    EXPECT_EQ(actuator.Get(1100), 1u);
+    for (const int32_t moving : {67, 68}) {
+        actuator.Receive(moving, 1);
+        EXPECT_EQ(actuator.Get(1100), 0u);
+        actuator.Receive(moving, 0);
+        EXPECT_EQ(actuator.Get(1100), 1u);
+    }
+}
+
+TEST(Updaters, ControlModeFollowsTheTwoSwitches) {
+    ActuatorMemory actuator;
+    const auto mode = [&](const char16_t* position, const char16_t* command) {
+        actuator.Enter(5, position);
+        actuator.Enter(6, command);
+        return actuator.Get(12);
+    };
+    EXPECT_EQ(mode(u"1", u"0"), 1u);
+    EXPECT_EQ(mode(u"1", u"1"), 2u);
+    EXPECT_EQ(mode(u"0", u"1"), 2u);
+    EXPECT_EQ(mode(u"0", u"0"), 0u);
+    actuator.Receive(5, 1);
+    EXPECT_EQ(actuator.Get(12), 0u);
+}
+
+TEST(Updaters, TheActuatorsTypeDecidesWhatIsOffered) {
+    ActuatorMemory actuator;
+    Menus menus;
+    const auto functions = [&](int32_t id) {
+        std::vector<uint32_t> values;
+        for (const CPossibleEnumValue& entry : actuator.At<CEnumParameter>(id).GetEntries())
+            values.push_back(entry.value);
+        return values;
+    };
+    const std::vector<uint32_t> all = {0, 1, 2, 3, 4, 5, 7, 8, 9, 10, 11};
+    const std::vector<uint32_t> withSil = {0, 1, 2, 3, 4, 5, 10};
+    actuator.Enter(18, u"7");
+    actuator.memory.SetMenuBuilderOnUpdaters(&menus);
+
+    const struct {
+        uint8_t type;
+        const char16_t* overtravelLabel;
+        bool hasSilAlarms;
+        const std::vector<uint32_t>& functions;
+    } cases[] = {
+        {1, u"SIL_4_20mA_output_signal_fault_Label", true, withSil},
+        {0, u"overtravel_Label", false, all},
+        {2, u"overtravel_Label", false, withSil},  // not a type that is known
+    };
+    for (const auto& expected : cases) {
+        actuator.Receive(kActuatorType, expected.type);
+        EXPECT_EQ(actuator.At(56).GetLabel(), expected.overtravelLabel);
+        EXPECT_EQ(menus.items[1005005].isVisible, !expected.hasSilAlarms);
+        EXPECT_EQ(menus.items[1005012].isVisible, expected.hasSilAlarms);
+        EXPECT_EQ(functions(18), expected.functions);
+        EXPECT_EQ(functions(19), expected.functions);
+        EXPECT_EQ(actuator.At(26).IsVisible(), expected.type == 0);
+        EXPECT_EQ(actuator.Get(18), 7u);
+    }
+    EXPECT_EQ(actuator.At<CEnumParameter>(19).GetDescriptionForValue(10),
+              u"set_up_for_auxiliary_command_2_var_10_EnumDescr");
+
+    // Who holds on to the choices loses them only when they really change.
+    const CPossibleEnumValue* offered = actuator.At<CEnumParameter>(18).GetEntries().data();
+    actuator.memory.RunUpdaters(true);
+    EXPECT_EQ(actuator.At<CEnumParameter>(18).GetEntries().data(), offered);
+}
+
+TEST(UpdatersThreads, ChoicesCanBeReadUnderTheRegistrysLock) {
+    ActuatorMemory actuator;
+    CParameters registry;
+    ASSERT_TRUE(registry.AddMemory(&actuator.memory, MemoryKind::Online));
+    std::atomic<bool> isDone = false;
+    std::thread worker([&] {
+        for (int run = 0; run < 200; ++run) {
+            actuator.At(kActuatorType).GetValueWrapper()->SetUInt(run % 2);
+            std::this_thread::yield();
+        }
+        isDone = true;
+    });
+    while (!isDone) {
+        CAutoLock lock(registry.GetLock());
+        const auto& entries = actuator.At<CEnumParameter>(18).GetEntries();
+        EXPECT_TRUE(entries.size() == 11 || entries.size() == 7) << entries.size();
+        EXPECT_EQ(entries.back().helpKey, u"");
+    }
+    worker.join();
+}
