@@ -9,7 +9,7 @@ inline constexpr Values RelayBits = {{1, 2, 8, 16, 32, 64, 128}, ByName};
 // What an auxiliary command does. An actuator with SIL functions offers fewer.
 inline constexpr Values AuxiliaryFunctions = {{0, 1, 2, 3, 4, 5, 7, 8, 9, 10, 11}};
 inline constexpr Values AuxiliaryFunctionsWithSil = {{0, 1, 2, 3, 4, 5, 10}};
-// The texts of 0 and 1 are exchanged; the keys of stored language files rely on it.
+// Listed the other way round, each with the key of the other.
 inline constexpr Values LocalStopInRemoteMode = {
     {{1, u"local_stop_in_remote_mode_var_0_EnumDescr"}, {0, u"local_stop_in_remote_mode_var_1_EnumDescr"}}};
 inline constexpr Values NoLimit = {

@@ -5,7 +5,7 @@
 
 namespace Catalogue {
 
-// Counted in tenths of a second, shown in hours. The rounded factor is the device's documented one.
+// Counted in tenths of a second, shown in hours by this rounded factor, not by 1/36000.
 inline constexpr Type Hours = {.code = DataType::UInt32, .size = 4, .factor = 2.78e-05};
 
 inline constexpr ParameterRow ActuatorStatus[] = {
