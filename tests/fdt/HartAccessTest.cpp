@@ -12,6 +12,7 @@ using Reaction = ParentChannel::Reaction;
 using Request = ParentChannel::Request;
 
 constexpr std::u16string_view kZeroReference = u"00000000-0000-0000-0000-000000000000";
+constexpr std::u16string_view kRequest = u"<FDT><DataExchangeRequest commandNumber=\"0\"/></FDT>";
 
 // Runs on a thread of its own until it is joined.
 class Background {
@@ -229,7 +230,7 @@ TEST(HartAccessThreads, ADisconnectEndsWhatTheDeviceStillOwes) {
 TEST(HartAccess, AnAnswerThatIsFlushedBeforeItsThreadWaitsIsNotWaitedFor) {
     HartRoad road;
     road.hart.Connect();
-    road.provider.TransactionRequest(u"id", u"<FDT/>", false, false);
+    road.provider.TransactionRequest(u"id", kRequest, false, false);
     road.provider.FlushResponses();
     RequestItem answer;
     EXPECT_EQ(road.provider.Wait(u"id", answer, INFINITE), WaitResult::Aborted);
@@ -249,7 +250,7 @@ TEST(HartAccess, ATimeOutForgetsTheRequestUnlessItIsKept) {
     channel.reaction = Always(Reaction::Answer);
     road.hart.Connect();
     channel.reaction = Always(Reaction::KeepSilent);
-    road.provider.TransactionRequest(u"kept", u"<FDT/>", true, false);
+    road.provider.TransactionRequest(u"kept", kRequest, true, false);
     EXPECT_EQ(road.provider.Wait(u"kept", answer, 0), WaitResult::TimedOut);
     for (int i = 0; i < 2; ++i) {
         channel.Answer(channel.Requests().back());
