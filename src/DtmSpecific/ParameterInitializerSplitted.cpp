@@ -13,8 +13,7 @@ using namespace Catalogue;
 namespace {
 
 // A stored data set is nothing but the values in the order of definition: these sizes can't change any more.
-template <size_t count>
-constexpr uint32_t SizeOf(const auto(&table)[count]) {
+constexpr uint32_t SizeOf(const auto& table) {
     uint32_t size = 0;
     for (const auto& row : table)
         size += row.type.size;
@@ -37,7 +36,7 @@ static_assert(std::ranges::all_of(ParameterTexts, [](const TextRow& row) { retur
 
 constexpr int32_t kDeviceStatus = 0;
 
-void Define(CNumericParameter& parameter, const ParameterRow& row) {
+void Fill(CNumericParameter& parameter, const ParameterRow& row) {
     if (row.initial) parameter.SetDefaultValue(*row.initial);
     if (row.type.format) parameter.GetNumericOptions().SetDisplayFormat(row.type.format);
     parameter.ApplyDefaultValue();
@@ -49,13 +48,13 @@ void Define(CNumericParameter& parameter, const ParameterRow& row) {
 }
 
 template <class EnumeratedParameter>
-void DefineChoices(EnumeratedParameter& parameter, const ParameterRow& row) {
+void Fill(EnumeratedParameter& parameter, const ParameterRow& row) {
     AddEntries(parameter, row.values);
     if (row.initial) parameter.SetDefaultValue(static_cast<uint32_t>(*row.initial));
     parameter.ApplyDefaultValue();
 }
 
-void Define(CStringParameter& parameter, const ParameterRow& row) {
+void Fill(CStringParameter& parameter, const ParameterRow& row) {
     if (!row.extras.hasDefaultText) return;
     parameter.SetDefaultValue(GetLanguageText(std::u16string(row.name) + u"_Default"));
     parameter.ApplyDefaultValue();
@@ -67,20 +66,20 @@ CPrimitiveParameter& Create(CParameterFactory factory, const ParameterRow& row) 
     if (type.code == DataType::Index8)
         return *factory.CreateIndexParameter(row.id, row.name, type.size, type.detail);
     if (CNumericParameter* number = factory.CreateNumericParameter(row.id, row.name, type.code)) {
-        Define(*number, row);
+        Fill(*number, row);
         return *number;
     }
     if (CEnumParameter* choice = factory.CreateEnumParameter(row.id, row.name, type.code)) {
-        DefineChoices(*choice, row);
+        Fill(*choice, row);
         return *choice;
     }
     if (CBitEnumParameter* bits = factory.CreateBitEnumParameter(row.id, row.name, type.code)) {
-        DefineChoices(*bits, row);
+        Fill(*bits, row);
         return *bits;
     }
     CStringParameter* text =
         factory.CreateStringParameter(row.id, row.name, type.code, static_cast<uint32_t>(type.detail));
-    Define(*text, row);
+    Fill(*text, row);
     return *text;
 }
 
