@@ -6,11 +6,11 @@
 
 bool CInvokeDecoupler::Invoke(std::unique_ptr<IDecoupledFunctionObject> work) {
     if (!work) return false;
-    // Shared, because a thread's body is copied; the last copy goes with the thread.
-    const std::shared_ptr<IDecoupledFunctionObject> shared = std::move(work);
-    return CreateThread([shared] {
+    // Shared only because a thread's body must be copyable. The thread holds the one reference, so the work
+    // is never destroyed on the caller's thread.
+    return CreateThread([own = std::shared_ptr<IDecoupledFunctionObject>(std::move(work))] {
                CoInitialize();
-               LogErrors(u"", u"", [&] { shared->Invoke(); });
+               LogErrors(u"", u"", [&] { own->Invoke(); });
                CoUninitialize();
                return 0u;
            }) != nullptr;

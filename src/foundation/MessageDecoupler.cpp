@@ -2,15 +2,15 @@
 
 #include <utility>
 
-CMessageDecoupler* CMessageDecoupler::Create(IDecoupledMessages* target) {
-    return new CMessageDecoupler(target);
+std::shared_ptr<CMessageDecoupler> CMessageDecoupler::Create(IDecoupledMessages* target) {
+    const auto decoupler = std::make_shared<CMessageDecoupler>();
+    decoupler->SetTarget(target);
+    decoupler->window_ =
+        CreateMessageWindow([decoupler](HWND window, uint32_t message, WPARAM wParam, LPARAM lParam) {
+            return decoupler->WindowProc(window, message, wParam, lParam);
+        });
+    return decoupler;
 }
-
-CMessageDecoupler::CMessageDecoupler(IDecoupledMessages* target)
-    : target_(target),
-      window_(CreateMessageWindow([this](HWND window, uint32_t message, WPARAM wParam, LPARAM lParam) {
-          return WindowProc(window, message, wParam, lParam);
-      })) {}
 
 LRESULT CMessageDecoupler::WindowProc(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam) {
     ++dispatching_;
@@ -22,10 +22,7 @@ LRESULT CMessageDecoupler::WindowProc(HWND window, uint32_t message, WPARAM wPar
         result = 1;
     } else {
         result = DefWindowProc(window, message, wParam, lParam);
-        if (message == WM_NCDESTROY) {
-            window_ = HWND::None;
-            destroyed_ = true;
-        }
+        if (message == WM_NCDESTROY) destroyed_ = true;
     }
     // The window may have been destroyed from inside one of its own messages: the outermost one ends it.
     if (--dispatching_ == 0 && destroyed_) OnFinalMessage();
@@ -33,7 +30,5 @@ LRESULT CMessageDecoupler::WindowProc(HWND window, uint32_t message, WPARAM wPar
 }
 
 void CMessageDecoupler::OnFinalMessage() {
-    destroyed_ = false;
     if (IDecoupledMessages* target = std::exchange(target_, nullptr)) target->AsynchronousReleaseDTM();
-    delete this;
 }

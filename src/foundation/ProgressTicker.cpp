@@ -26,7 +26,13 @@ void CProgressTickerImpl::SetState(State state) {
     state_ = state;
 }
 
+bool CProgressTickerImpl::IsRunActive() const {
+    const State state = GetState();
+    return state == State::SteppingRun || state == State::TimedRun;
+}
+
 bool CProgressTickerImpl::Start(IDTMNotification* sink, IProgressFinished* finished, bool show) {
+    if (IsRunActive()) return true;  // it uses these values
     sink_ = sink;
     finished_ = finished;
     show_ = show;
@@ -53,10 +59,10 @@ void CProgressTickerImpl::Stop() {
     SetState(State::Stopped);
 }
 
-bool CProgressTickerImpl::RunProgress(uint32_t interval, int16_t step, std::u16string_view title) {
+bool CProgressTickerImpl::RunProgress(uint32_t interval, int32_t step, std::u16string_view title) {
     if (GetState() != State::Stopped && step > 100)
         throw CBaseException(u"CProgressTickerImpl::RunProgress", ErrorCode::InvalidArgument,
-                             u"dwPercentStep=" + CConversions::to_string(int32_t{step}));
+                             u"dwPercentStep=" + CConversions::to_string(step));
     if (GetState() == State::Idle) step_ = step;
     return Run(State::SteppingRun, interval, title);
 }
@@ -86,7 +92,7 @@ bool CProgressTickerImpl::Run(State run, uint32_t interval, std::u16string_view 
 
 CProgressTicker::State CProgressTickerImpl::StopProgress(bool pumpMessages) {
     if (events_) events_->cancel.Set();
-    while (GetState() == State::SteppingRun || GetState() == State::TimedRun) {
+    while (IsRunActive()) {
         if (pumpMessages) PumpMessages();
         SystemClock().Sleep(0);
     }

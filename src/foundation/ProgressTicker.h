@@ -31,8 +31,8 @@ class CProgressTicker {
     virtual bool Start(IDTMNotification* sink, IProgressFinished* finished, bool show) = 0;
     virtual void Stop() = 0;
     // Steps through 0 to 100 percent again and again until StopProgress. False: a run is active.
-    virtual bool RunProgress(uint32_t interval, int16_t step, std::u16string_view title) = 0;
-    // Reports how much of the duration has passed, and ends with it.
+    virtual bool RunProgress(uint32_t interval, int32_t step, std::u16string_view title) = 0;
+    // Reports how much of the duration has passed, and ends with it. The duration is unsigned (20'000u).
     virtual bool RunProgress(uint32_t interval, uint32_t duration, std::u16string_view title) = 0;
     virtual State StopProgress(bool pumpMessages) = 0;
     virtual State GetState() const = 0;

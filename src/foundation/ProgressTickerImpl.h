@@ -11,7 +11,7 @@ class CProgressTickerImpl : public CProgressTicker {
     ~CProgressTickerImpl() override;
     bool Start(IDTMNotification* sink, IProgressFinished* finished, bool show) override;
     void Stop() override;
-    bool RunProgress(uint32_t interval, int16_t step, std::u16string_view title) override;
+    bool RunProgress(uint32_t interval, int32_t step, std::u16string_view title) override;
     bool RunProgress(uint32_t interval, uint32_t duration, std::u16string_view title) override;
     State StopProgress(bool pumpMessages) override;
     State GetState() const override;
@@ -25,6 +25,7 @@ class CProgressTickerImpl : public CProgressTicker {
 
     bool Run(State run, uint32_t interval, std::u16string_view title);
     void SetState(State state);
+    bool IsRunActive() const;
     uint32_t ThreadProc();
     void RunSteps();
     void RunTimed();
@@ -38,7 +39,7 @@ class CProgressTickerImpl : public CProgressTicker {
     // Written while no run is active, read by the run.
     uint32_t interval_ = 0;
     uint32_t duration_ = 0;
-    int16_t step_ = 0;
+    int32_t step_ = 0;
     std::u16string title_;
 
     std::unique_ptr<Events> events_;  // while started

@@ -72,10 +72,11 @@ class CWorkerQueue {
     }
 
     // Takes effect between two items. With `wait` it returns when the worker rests, or after a little more
-    // than 100 ms.
+    // than 100 ms. Without a worker there is nothing to pause.
     void Pause(bool wait) {
         {
             const CAutoLock lock(startStopLock_.GetCriticalSection());
+            if (!thread_.IsValid()) return;
             resume_.Reset();
             pause_.Set();
         }
@@ -101,19 +102,20 @@ class CWorkerQueue {
         HANDLE thread;
         {
             const CAutoLock lock(startStopLock_.GetCriticalSection());
-            running_ = false;
+            if (!thread_.IsValid()) return;
             thread = thread_.GetHandle();
-        }
-        if (thread) {
+            running_ = false;
             Wake();
             stop_.Set();
-            if (pumpMessages)
-                WaitForSingleObjectPumpingMessages(thread, INFINITE);
-            else
-                WaitForSingleObject(thread, INFINITE);
-            stop_.Reset();
         }
+        if (pumpMessages)
+            WaitForSingleObjectPumpingMessages(thread, INFINITE);
+        else
+            WaitForSingleObject(thread, INFINITE);
+
         const CAutoLock lock(startStopLock_.GetCriticalSection());
+        if (thread_.GetHandle() != thread) return;  // another thread stopped it too, and it may run anew
+        stop_.Reset();
         thread_.Close();
         function_ = nullptr;
     }

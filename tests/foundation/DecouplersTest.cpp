@@ -9,6 +9,7 @@
 #include "foundation/Threading.h"
 #include "support/ApartmentThread.h"
 #include "support/GlobalLog.h"
+#include "support/NoMoreThreads.h"
 
 namespace {
 
@@ -18,27 +19,56 @@ struct Target : IDecoupledMessages {
     void OnMessage(uint32_t message, WPARAM wParam, LPARAM) override {
         EXPECT_EQ(message, CMessageDecoupler::DecoupledMessage);
         calls.push_back("message " + std::to_string(wParam));
+        if (isPumping) PumpMessages();
+        calls.push_back("done");
     }
     void AsynchronousReleaseDTM() override { calls.push_back("release"); }
+    bool isPumping = false;
     std::vector<std::string> calls;
 };
 
 TEST(MessageDecoupler, DeliversWhatWasPostedAndThenReleases) {
     Target target;
-    CMessageDecoupler* decoupler = CMessageDecoupler::Create(&target);
+    const std::shared_ptr<CMessageDecoupler> decoupler = CMessageDecoupler::Create(&target);
     const HWND window = decoupler->GetWindow();
     PostMessage(window, CMessageDecoupler::DecoupledMessage, 1, 0);
     PostMessage(window, CMessageDecoupler::DecoupledMessage, 2, 0);
     EXPECT_TRUE(decoupler->PostReleaseRequest());
     EXPECT_TRUE(target.calls.empty());  // nothing runs inside the call that asked
     PumpMessages();
-    EXPECT_THAT(target.calls, ElementsAre("message 1", "message 2", "release"));
-    EXPECT_FALSE(PostMessage(window, CMessageDecoupler::DecoupledMessage, 3, 0));
+    EXPECT_THAT(target.calls, ElementsAre("message 1", "done", "message 2", "done", "release"));
+    EXPECT_FALSE(PostMessage(decoupler->GetWindow(), CMessageDecoupler::DecoupledMessage, 3, 0));
+    EXPECT_FALSE(decoupler->PostReleaseRequest());
+    EXPECT_EQ(decoupler.use_count(), 1);
+}
+
+TEST(MessageDecoupler, ReleasesOnlyWhenNothingOfItRunsAnyMore) {
+    Target target;
+    target.isPumping = true;
+    const std::weak_ptr<CMessageDecoupler> decoupler = CMessageDecoupler::Create(&target);
+    PostMessage(decoupler.lock()->GetWindow(), CMessageDecoupler::DecoupledMessage, 1, 0);
+    decoupler.lock()->PostReleaseRequest();
+    PumpMessages();
+    EXPECT_THAT(target.calls, ElementsAre("message 1", "done", "release"));
+    EXPECT_TRUE(decoupler.expired());
+}
+
+TEST(MessageDecoupler, WorksWithoutATarget) {
+    const std::weak_ptr<CMessageDecoupler> decoupler = CMessageDecoupler::Create(nullptr);
+    const HWND window = decoupler.lock()->GetWindow();
+    EXPECT_EQ(SendMessage(window, CMessageDecoupler::DecoupledMessage, 1, 0), 1);
+    decoupler.lock()->PostReleaseRequest();
+    PumpMessages();
+    EXPECT_TRUE(decoupler.expired());
 }
 
 struct Failing : IDecoupledFunctionObject {
     explicit Failing(HANDLE gone) : destroyed(std::move(gone)) {}
-    ~Failing() override { SetEvent(destroyed); }
+    ~Failing() override {
+        EXPECT_EQ(CoInitialize(), S_OK) << "the thread's own apartment has ended";
+        CoUninitialize();
+        SetEvent(destroyed);
+    }
     void Invoke() override { throw std::runtime_error("no such control"); }
     HANDLE destroyed;
 };
@@ -51,6 +81,8 @@ TEST(InvokeDecouplerThreads, LogsWhatTheWorkThrowsAndLetsGoOfIt) {
         WaitForSingleObject(destroyed, INFINITE);
     });
     EXPECT_THAT(log, testing::HasSubstr("C++ Exception\nno such control\n"));
+    const NoMoreThreads limit;
+    EXPECT_FALSE(CInvokeDecoupler().Invoke(std::make_unique<Failing>(destroyed)));
 }
 
 class RecordedProgress : public IDTMNotification {
@@ -103,14 +135,20 @@ TEST(ProgressTickerThreads, StepsUntilItIsStopped) {
     using State = CProgressTicker::State;
     RecordedProgress progress;
     const auto ticker = CProgressTicker::Create();
-    EXPECT_EQ(ErrorOf([&] { ticker->RunProgress(1, int16_t{1}, u""); }), ErrorCode::NotInitialized);
+    EXPECT_EQ(ErrorOf([&] { ticker->RunProgress(1, 1, u""); }), ErrorCode::NotInitialized);
+    EXPECT_EQ(ticker->StopProgress(true), State::Stopped);
+    {
+        const NoMoreThreads limit;
+        EXPECT_FALSE(ticker->Start(&progress, nullptr, true));
+        EXPECT_EQ(ticker->GetState(), State::Stopped);
+    }
     EXPECT_TRUE(ticker->Start(&progress, nullptr, true));
     EXPECT_TRUE(ticker->Start(&progress, nullptr, true));
-    EXPECT_EQ(ErrorOf([&] { ticker->RunProgress(1, int16_t{101}, u""); }), ErrorCode::InvalidArgument);
+    EXPECT_EQ(ErrorOf([&] { ticker->RunProgress(1, 101, u""); }), ErrorCode::InvalidArgument);
 
     EXPECT_EQ(ticker->StopProgress(true), State::Idle);  // no run: the next one must not suffer from it
-    EXPECT_TRUE(ticker->RunProgress(1, int16_t{30}, u"Working"));
-    EXPECT_FALSE(ticker->RunProgress(1, uint32_t{1}, u"Something else"));
+    EXPECT_TRUE(ticker->RunProgress(1, 30, u"Working"));
+    EXPECT_FALSE(ticker->RunProgress(1, 1u, u"Something else"));
     WaitForSingleObject(progress.enough.GetHandle(), INFINITE);
     EXPECT_EQ(ticker->StopProgress(true), State::Idle);
     std::vector<int> reports = progress.Take();
@@ -131,7 +169,7 @@ TEST(ProgressTickerThreads, ATimedRunEndsByItself) {
     Finished finished;
     const auto ticker = CProgressTicker::Create();
     ticker->Start(&progress, &finished, true);
-    EXPECT_TRUE(ticker->RunProgress(5, uint32_t{20}, u""));
+    EXPECT_TRUE(ticker->RunProgress(5, 20u, u""));
     while (ticker->GetState() != CProgressTicker::State::Idle)
         PumpMessages();
     const std::vector<int> reports = progress.Take();

@@ -1,6 +1,7 @@
 #include "foundation/WorkerQueue.h"
 
-#include <optional>
+#include "platform/threads/Queue.h"
+#include "support/NoMoreThreads.h"
 
 namespace {
 
@@ -73,6 +74,34 @@ TEST_F(WorkerQueueThreads, TakesItemsOnlyWhileItRunsAndCanStartAgain) {
     EXPECT_THAT(handler.handled, ElementsAre(1, 2));
 }
 
+TEST_F(WorkerQueueThreads, KeepsTheStoppersMessagesFlowingAndTakesNothingMeanwhile) {
+    StartBusy();
+    Push({1});
+    const HWND window = CreateMessageWindow([&](HWND, uint32_t, WPARAM, LPARAM) -> LRESULT {
+        EXPECT_FALSE(queue.PushBack(std::make_unique<Item>(2)));
+        handler.goOn.Set();
+        return 0;
+    });
+    PostMessage(window, WM_APP, 0, 0);
+    queue.Stop(true);
+    DestroyWindow(window);
+    EXPECT_THAT(handler.handled, ElementsAre(0, 1));
+}
+
+TEST_F(WorkerQueueThreads, SaysWhenItCantStart) {
+    {
+        const NoMoreThreads limit;
+        try {
+            queue.Start(&handler, &Handler::Handle);
+            ADD_FAILURE() << "started";
+        } catch (const std::exception& error) {
+            EXPECT_STREQ(error.what(), "CWorkerQueue: Thread creation failed!");
+        }
+    }
+    EXPECT_FALSE(queue.IsStarted());
+    EXPECT_FALSE(queue.PushBack(std::make_unique<Item>(1)));
+}
+
 TEST_F(WorkerQueueThreads, RestsBetweenItemsWhilePaused) {
     StartBusy();
     Push({1});
@@ -83,6 +112,11 @@ TEST_F(WorkerQueueThreads, RestsBetweenItemsWhilePaused) {
     queue.Resume();
     queue.Stop(false);
     EXPECT_THAT(handler.handled, ElementsAre(0, 1));
+
+    queue.Pause(true);  // nobody is there who could rest, now or after the next start
+    StartBusy();
+    queue.Stop(false);
+    EXPECT_THAT(handler.handled, ElementsAre(0, 1, 0));
 }
 
 }  // namespace
