@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <mutex>
 
 #include "platform/com/Apartment.h"
 
@@ -25,7 +26,9 @@ class CGIT {
 
   private:
     void Fetch(uint32_t cookie, const GUID& interfaceId, void** object);
+    com_ptr<IGlobalInterfaceTable> GetTable();  // made now when there was none yet
 
+    std::mutex lock_;
     com_ptr<IGlobalInterfaceTable> table_;
 };
 

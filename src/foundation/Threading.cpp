@@ -62,7 +62,14 @@ HRESULT COsAbstraction::GetCurrentLogicalThreadId(GUID* id) const {
     return CoGetCurrentLogicalThreadId(id);
 }
 
-CLogicalThreadLock::CLogicalThreadLock() : wake_(false, false) {}
+HRESULT COsAbstraction::WaitServingCalls(const HANDLE& handle) const {
+    uint32_t index = 0;
+    return CoWaitForMultipleHandles(INFINITE, &handle, 1, &index);
+}
+
+CLogicalThreadLock::CLogicalThreadLock() : CLogicalThreadLock(*GetOsAbstraction()) {}
+
+CLogicalThreadLock::CLogicalThreadLock(const COsAbstraction& os) : os_(os), wake_(false, false) {}
 
 bool CLogicalThreadLock::MayEnter(const GUID& caller) const {
     if (depth_ > 0) return owner_ == caller;
@@ -77,7 +84,7 @@ void CLogicalThreadLock::Acquire(const GUID& caller) {
 
 void CLogicalThreadLock::Lock() {
     GUID caller;
-    if (FAILED(GetOsAbstraction()->GetCurrentLogicalThreadId(&caller)))
+    if (FAILED(os_.GetCurrentLogicalThreadId(&caller)))
         throw TextException("::CoGetCurrentLogicalThreadId failed!");
     {
         CAutoLock guard(guard_.GetCriticalSection());
@@ -85,8 +92,7 @@ void CLogicalThreadLock::Lock() {
         if (MayEnter(caller)) return Acquire(caller);
     }
 
-    uint32_t index = 0;
-    const HRESULT hr = CoWaitForMultipleHandles(INFINITE, &wake_.GetHandle(), 1, &index);
+    const HRESULT hr = os_.WaitServingCalls(wake_.GetHandle());
     CAutoLock guard(guard_.GetCriticalSection());
     if (SUCCEEDED(hr)) return Acquire(caller);  // the event is the hand-over: nothing is tested again
     --pending_;

@@ -92,11 +92,12 @@ class ThreadInfo {
     uint32_t id_ = 0;
 };
 
-// Reaches the logical thread id of COM calls.
+// What the lock below asks of the platform.
 class COsAbstraction {
   public:
     virtual ~COsAbstraction() = default;
     virtual HRESULT GetCurrentLogicalThreadId(GUID* id) const;
+    virtual HRESULT WaitServingCalls(const HANDLE& handle) const;
 };
 
 // Re-entrant for one logical thread: whoever the holder calls may come back in, on whatever thread. Waiting
@@ -104,6 +105,7 @@ class COsAbstraction {
 class CLogicalThreadLock : public ILockable {
   public:
     CLogicalThreadLock();
+    explicit CLogicalThreadLock(const COsAbstraction& os);
     void Lock() override;
     void Unlock() override;
 
@@ -111,6 +113,7 @@ class CLogicalThreadLock : public ILockable {
     bool MayEnter(const GUID& caller) const;
     void Acquire(const GUID& caller);
 
+    const COsAbstraction& os_;
     CCriticalSection guard_;  // over the fields below; never held while waiting
     CEvent wake_;
     GUID owner_;
