@@ -7,7 +7,6 @@
 #include "DeviceModel/parameters/IVirtualMemory.h"
 #include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
-#include "platform/threads/Clock.h"
 
 CParameterBase::CParameterBase(int32_t kind, IVirtualMemory& memory, int32_t id, std::u16string_view name)
     : name_(name), kind_(kind), memory_(memory), id_(id), timeStamp_(CurrentTimeStamp()) {}
@@ -26,19 +25,21 @@ void CParameterBase::SetHelp(std::u16string_view key) {
     NotifyAttributeChanged();
 }
 
-// Time stamps have always been UTC fields read as local time; whoever compares them expects that.
+// Time stamps have always been UTC fields read as local time; whoever compares them expects that. Replies
+// stamp dozens of values at once, and reading the fields is slow: each thread keeps the stamp of the present
+// second.
 int64_t CParameterBase::CurrentTimeStamp() {
-    const SYSTEMTIME utc = SystemClock().GetSystemTime();
-    if (utc.wYear < 1900) return 0;
-    std::tm fields = {};
-    fields.tm_year = utc.wYear - 1900;
-    fields.tm_mon = utc.wMonth - 1;
-    fields.tm_mday = utc.wDay;
-    fields.tm_hour = utc.wHour;
-    fields.tm_min = utc.wMinute;
-    fields.tm_sec = utc.wSecond;
-    fields.tm_isdst = -1;
-    return std::mktime(&fields);
+    thread_local std::time_t second = -1;
+    thread_local int64_t stamp = 0;
+    const std::time_t now = std::time(nullptr);
+    if (now != second) {
+        std::tm fields = {};
+        gmtime_r(&now, &fields);
+        fields.tm_isdst = -1;
+        stamp = std::mktime(&fields);
+        second = now;
+    }
+    return stamp;
 }
 
 void CParameterBase::NotifyAttributeChanged() const {

@@ -1,0 +1,51 @@
+#include "DeviceModel/services/ObserveService.h"
+
+#include "DeviceModel/parameters/IParameters.h"
+#include "DeviceModel/parameters/ParameterBase.h"
+#include "foundation/Conversions.h"
+#include "foundation/LanguageSupport.h"
+#include "foundation/XMLLoader.h"
+
+namespace {
+
+constexpr int32_t kObservedParametersChanged = 1700;
+
+}  // namespace
+
+void CObserveService::TellControls() const {
+    if (environment_.uiManager) environment_.uiManager->NotifyAllControls(kObservedParametersChanged, u"");
+}
+
+void CObserveService::AddObserved(int32_t parameterId) {
+    if (std::ranges::find(observed_, parameterId) != observed_.end()) return;
+    observed_.push_back(parameterId);
+    TellControls();
+}
+
+void CObserveService::RemoveObserved(int32_t parameterId) {
+    if (std::erase(observed_, parameterId) > 0) TellControls();
+}
+
+// <ObserveUIParams>
+//     <Parameter parameterID="21" name="actuator_position_var" label="Position" unit="%"/>
+// </ObserveUIParams>
+std::u16string CObserveService::GetObserveXML() {
+    try {
+        const IXMLDOMDocument2Ptr document =
+            GetXMLLoader()->LoadFromString(u"<ObserveUIParams/>", true, GetNullNamespaceManager());
+        const IVirtualMemory& online = *environment_.parameters.GetMemory(MemoryKind::Online);
+        for (const int32_t id : observed_) {
+            const CParameterBase* parameter = online.GetParameter(id);
+            if (!parameter) continue;
+            const IXMLDOMElementPtr element = document->createElement(u"Parameter");
+            element->setAttribute(u"parameterID", static_cast<uint32_t>(id));
+            element->setAttribute(u"name", parameter->GetName());
+            element->setAttribute(u"label", GetLanguageText(parameter->GetLabel()));
+            element->setAttribute(u"unit", parameter->GetUnit());
+            document->documentElement()->appendChild(element);
+        }
+        return document->xml();
+    } catch (...) {
+        return {};
+    }
+}

@@ -1,0 +1,97 @@
+#include "DeviceModel/services/OnlineConsistencyService.h"
+
+#include "DeviceModel/BaseLibraryInterfaces.h"
+#include "DeviceModel/hart/Communication.h"
+#include "DeviceModel/hart/CommunicationOptimizer.h"
+#include "DeviceModel/parameters/IVirtualMemory.h"
+#include "foundation/Conversions.h"
+#include "foundation/DTMNotification.h"
+#include "foundation/Guards.h"
+#include "foundation/LanguageSupport.h"
+
+namespace {
+
+constexpr int32_t kProgress = 140;
+constexpr int32_t kStarted = 141;
+constexpr int32_t kResult = 142;
+
+}  // namespace
+
+void COnlineConsistencyService::Abort() {
+    const CAutoLock lock(lock_.GetCriticalSection());
+    aborted_ = true;
+}
+
+void COnlineConsistencyService::CheckAborted(const char16_t* caller) {
+    const CAutoLock lock(lock_.GetCriticalSection());
+    if (!aborted_) return;
+    consistent_ = false;
+    throw CBaseException(caller, u"Online Consistency Aborted", u"");
+}
+
+void COnlineConsistencyService::ReportProgress(std::u16string_view title, uint16_t percent, bool show) const {
+    if (interfaces_.dtmBase) interfaces_.dtmBase->SignalProgress(title, percent, show);
+}
+
+void COnlineConsistencyService::TellControls(int32_t kind, std::u16string_view payload) const {
+    if (interfaces_.uiManager) interfaces_.uiManager->NotifyAllControls(kind, payload);
+}
+
+bool COnlineConsistencyService::CreateConsistentOnlineDataSet() {
+    const CBaseException error = HoldErrors(u"COnlineConsistencyService::CreateConsistentOnlineDataSet", [&] {
+        SignalStart();
+        ReadParameters(SelectParametersToRead());
+        const CAutoLock lock(memory_.GetLock());
+        memory_.RunUpdaters(true);
+        memory_.GetBufferAdministration()->CommitWorkingCopy();
+    });
+    consistent_ = !error.IsSet();
+    ICommunicationOptimizer* const optimizer = communication_ ? communication_->GetObserver() : nullptr;
+    if (error.IsSet() && optimizer) optimizer->Clear();
+    SignalResult(!error.IsSet());
+    return !error.IsSet();
+}
+
+void COnlineConsistencyService::SignalStart() {
+    CheckAborted(u"COnlineConsistencyService::SignalStart");
+    ReportProgress(u"", 0, true);
+    TellControls(kStarted, u"");
+    TellControls(kProgress, u"0");
+}
+
+std::vector<int32_t> COnlineConsistencyService::SelectParametersToRead() const {
+    std::vector<int32_t> ids = mode_ == Mode::ReadableParameters ? memory_.GetReadableParameterIds()
+                                                                 : memory_.GetParameterIdsWithUpdaters();
+    // A command whose reply brings several of them is sent once.
+    if (ICommunicationOptimizer* optimizer = communication_ ? communication_->GetObserver() : nullptr)
+        std::erase_if(ids, [&](int32_t id) {
+            if (!optimizer->IsReadNeeded(id)) return true;
+            optimizer->MarkParameterRead(id);
+            return false;
+        });
+    return ids;
+}
+
+void COnlineConsistencyService::ReadParameters(const std::vector<int32_t>& ids) {
+    const std::u16string title = GetLanguageText(u"ONLINE_CONSISTENCY_LOADING");
+    double done = 0;
+    for (const int32_t id : ids) {
+        CheckAborted(u"COnlineConsistencyService::ReadParameters");
+        if (communication_) communication_->ReadParameter(id);
+        const auto percent = static_cast<uint16_t>(++done / static_cast<double>(ids.size()) * 100);
+        ReportProgress(title, percent, true);
+        TellControls(kProgress, CConversions::to_string(uint32_t{percent}));
+    }
+}
+
+void COnlineConsistencyService::SignalResult(bool succeeded) {
+    TellControls(kProgress, u"100");
+    ReportProgress(u"", 100, true);
+    CAutoLock lock(lock_.GetCriticalSection());
+    const bool aborted = aborted_;
+    lock.Unlock();
+    TellControls(kResult, succeeded ? u"success" : aborted ? u"canceled" : u"error");
+    ReportProgress(u"", 100, false);
+    const CAutoLock end(lock_.GetCriticalSection());
+    aborted_ = false;
+}

@@ -1,0 +1,64 @@
+// Makes the online data set consistent in one run: reads a chosen set of parameters, runs all updaters,
+// commits.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+#include "foundation/Threading.h"
+
+class CBaseLibraryInterfaces;
+class ICommunication;
+class IVirtualMemory;
+
+class IOnlineConsistencyService {
+  public:
+    enum class Mode : int32_t {
+        ParametersWithUpdaters = 0,  // highest updater order first
+        ReadableParameters = 1,
+    };
+
+    virtual ~IOnlineConsistencyService() = default;
+    virtual bool CreateConsistentOnlineDataSet() = 0;  // true: the run completed
+    virtual bool IsConsistent() const = 0;
+    virtual void SetInconsistent() = 0;
+    virtual void SetConsistent() = 0;
+    // Any thread. The run ends before the next parameter is read; without a run it ends the next one.
+    virtual void Abort() = 0;
+    virtual Mode GetMode() const = 0;
+    virtual void SetMode(Mode mode) = 0;
+};
+
+class COnlineConsistencyService : public IOnlineConsistencyService {
+  public:
+    COnlineConsistencyService(ICommunication* communication, IVirtualMemory& memory,
+                              const CBaseLibraryInterfaces& interfaces)
+        : communication_(communication), memory_(memory), interfaces_(interfaces) {}
+
+    bool CreateConsistentOnlineDataSet() override;
+    bool IsConsistent() const override { return consistent_; }
+    void SetInconsistent() override { consistent_ = false; }
+    void SetConsistent() override { consistent_ = true; }
+    void Abort() override;
+    Mode GetMode() const override { return mode_; }
+    void SetMode(Mode mode) override { mode_ = mode; }
+
+  private:
+    void SignalStart();
+    std::vector<int32_t> SelectParametersToRead() const;
+    void ReadParameters(const std::vector<int32_t>& ids);
+    void SignalResult(bool succeeded);
+    void CheckAborted(const char16_t* caller);
+    void ReportProgress(std::u16string_view title, uint16_t percent, bool show) const;
+    void TellControls(int32_t kind, std::u16string_view payload) const;
+
+    ICommunication* communication_;  // null: there is nothing to read from
+    IVirtualMemory& memory_;         // the online one
+    const CBaseLibraryInterfaces& interfaces_;
+    std::atomic<bool> consistent_ = false;
+    std::atomic<Mode> mode_ = Mode::ParametersWithUpdaters;
+    Threading::CCriticalSection lock_;  // over aborted_; never held while reading or telling
+    bool aborted_ = false;
+};

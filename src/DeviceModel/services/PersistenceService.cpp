@@ -1,0 +1,145 @@
+// <DeviceModel version="1">
+//     <OnlineData>00A1...</OnlineData>      the whole value buffer, hexadecimal, in order of the parameters'
+//     creation <OfflineData>00A1...</OfflineData> <TestData/>                           never used
+//     <AdditionalData><Name Name="..."/></AdditionalData>
+// </DeviceModel>
+#include "DeviceModel/services/PersistenceService.h"
+
+#include "DeviceModel/parameters/BinaryBuffer.h"
+#include "DeviceModel/parameters/CommonServices.h"
+#include "DeviceModel/parameters/IParameters.h"
+#include "foundation/Conversions.h"
+#include "foundation/DTMNotification.h"
+#include "foundation/Guards.h"
+#include "foundation/LanguageSupport.h"
+#include "foundation/Threading.h"
+#include "foundation/XMLLoader.h"
+#include "foundation/XMLUtilities.h"
+
+namespace {
+
+constexpr uint32_t kDataVersion = 1;
+
+constexpr std::u16string_view kTemplate =
+    u"<?xml version='1.0'?><DeviceModel version='0'><OnlineData/><OfflineData/><TestData/><AdditionalData/>"
+    u"</DeviceModel>";
+
+// Values that a shorter data set lacks can't be read, and updaters may need them: the rest is loaded all the
+// same.
+void RunUpdaters(IVirtualMemory& memory) {
+    LogErrors(u"", u"CPersistenceService::ReadParameterData", [&] { memory.RunUpdaters(true); });
+}
+
+IXMLDOMDocument2Ptr Load(std::u16string_view xml) {
+    return GetXMLLoader()->LoadFromString(xml, true, GetNullNamespaceManager());
+}
+
+}  // namespace
+
+void CPersistenceService::RegisterAdditionalData(IPersistence* part, std::u16string_view name) {
+    additionalData_.emplace(name, part);
+}
+
+IPersistence* CPersistenceService::GetAdditionalData(std::u16string_view name) const {
+    const auto found = additionalData_.find(name);
+    return found == additionalData_.end() ? nullptr : found->second;
+}
+
+bool CPersistenceService::IsModified() const {
+    return parameters_.GetMemory(MemoryKind::Offline)->GetBufferAdministration()->IsModified();
+}
+
+void CPersistenceService::ResetModified() {
+    parameters_.GetMemory(MemoryKind::Offline)->GetBufferAdministration()->ClearModified();
+}
+
+void CPersistenceService::Report(std::u16string_view messageKey, std::u16string_view logText) const {
+    if (errorSink_) errorSink_->SignalError(GetLanguageText(messageKey));
+    services_.GetLogger()->Log(Severity::Error, logText, u"");
+}
+
+std::u16string CPersistenceService::WriteToXML() {
+    const Location here = u"CPersistenceService::WriteToXML";
+    std::u16string xml;
+    CBaseException error = HoldErrors(here, [&] {
+        const IXMLDOMDocument2Ptr document = Load(kTemplate);
+        WriteParameterData(document);
+        SaveAdditionalData(document);
+        xml = document->xml();
+    });
+    if (error.IsSet()) {
+        Report(u"PERSISTENCE_SERVICE_ERROR_SAVING_DATA", u"Error during saving Device Model data.");
+        error.Rethrow(here);
+    }
+    return xml;
+}
+
+void CPersistenceService::WriteParameterData(const IXMLDOMDocument2Ptr& document) const {
+    const CAutoLock lock(parameters_.GetLock());
+    CXMLUtilities::SetAttributeValue(document, u"/DeviceModel", u"version",
+                                     CConversions::to_string(kDataVersion));
+    const auto write = [&](std::u16string_view element, int32_t kind) {
+        if (const CBinaryBuffer* values = parameters_.GetMemory(kind)->GetBuffer(false))
+            document->selectSingleNode(element)->putText(values->ToHexString());
+    };
+    write(u"//OnlineData", MemoryKind::Online);
+    write(u"//OfflineData", MemoryKind::Offline);
+}
+
+void CPersistenceService::SaveAdditionalData(const IXMLDOMDocument2Ptr& document) const {
+    RethrowErrors(u"CPersistenceService::SaveAdditionalData", [&] {
+        for (const auto& [name, part] : additionalData_) {
+            if (!part) continue;
+            const IXMLDOMElementPtr element = document->createElement(name);
+            element->setAttribute(name, part->WriteToXML());
+            document->selectSingleNode(u"//AdditionalData")->appendChild(element);
+        }
+    });
+}
+
+void CPersistenceService::ReadFromXML(std::u16string_view xml) {
+    const CBaseException error = HoldErrors(u"CPersistenceService::ReadFromXML", [&] {
+        const IXMLDOMDocument2Ptr document = Load(xml);
+        const std::u16string version =
+            CXMLUtilities::GetAttributeValue(document, u"/DeviceModel", u"version", false);
+        if (CConversions::to_ulong(version, 10) != kDataVersion) {
+            services_.GetLogger()->Log(
+                Severity::Error,
+                u"Error during loading Device Model data: data version mismatch or invalid data!", u"");
+            if (errorSink_)
+                errorSink_->SignalError(GetLanguageText(u"PERSISTENCE_SERVICE_ERROR_DATA_VERSION_MISMATCH"));
+            return;
+        }
+        ReadParameterData(document);
+        ReadAdditionalData(document);
+        ResetModified();
+    });
+    if (error.IsSet())
+        Report(u"PERSISTENCE_SERVICE_ERROR_LOADING_DATA", u"Error during loading Device Model data.");
+}
+
+void CPersistenceService::ReadParameterData(const IXMLDOMDocument2Ptr& document) {
+    const CAutoLock lock(parameters_.GetLock());
+    IVirtualMemory& online = *parameters_.GetMemory(MemoryKind::Online);
+    online.GetBuffer(false)->FromHexString(document->selectSingleNode(u"//OnlineData")->text());
+    // Typed reads use the working copy: without a new one they, and the updaters, would see the values from
+    // before.
+    if (online.GetBuffer(true) != online.GetBuffer(false))
+        online.GetBufferAdministration()->CreateWorkingCopy();
+    RunUpdaters(online);
+
+    IVirtualMemory& offline = *parameters_.GetMemory(MemoryKind::Offline);
+    offline.GetBuffer(true)->FromHexString(document->selectSingleNode(u"//OfflineData")->text());
+    RunUpdaters(offline);
+    offline.GetBufferAdministration()->CommitWorkingCopy();
+    offline.GetBufferAdministration()->ClearModified();
+}
+
+void CPersistenceService::ReadAdditionalData(const IXMLDOMDocument2Ptr& document) {
+    RethrowErrors(u"CPersistenceService::ReadAdditionalData", [&] {
+        for (const auto& [name, part] : additionalData_) {
+            const IXMLDOMNodePtr element = part ? document->selectSingleNode(u"//" + name) : nullptr;
+            if (element) part->ReadFromXML(CXMLUtilities::GetNodeValue(element, u"//@" + name, false));
+        }
+    });
+}

@@ -1,0 +1,52 @@
+// The device model's part of the stored data set: the values of both memories, and further parts that
+// register here.
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+
+#include "foundation/Persistence.h"
+#include "platform/xml/Dom.h"
+
+class ICommonServices;
+class IDTMNotification;
+class IParameters;
+
+class IPersistenceService {
+  public:
+    virtual ~IPersistenceService() = default;
+    virtual IPersistence* GetPersistence() = 0;
+    virtual void RegisterAdditionalData(IPersistence* part,
+                                        std::u16string_view name) = 0;            // the first of a name stays
+    virtual IPersistence* GetAdditionalData(std::u16string_view name) const = 0;  // null: none of that name
+};
+
+class CPersistenceService : public IPersistenceService, public IPersistence {
+  public:
+    CPersistenceService(ICommonServices& services, IParameters& parameters, IDTMNotification* errorSink)
+        : services_(services), parameters_(parameters), errorSink_(errorSink) {}
+
+    IPersistence* GetPersistence() override { return this; }
+    void RegisterAdditionalData(IPersistence* part, std::u16string_view name) override;
+    IPersistence* GetAdditionalData(std::u16string_view name) const override;
+
+    // A text that can't be loaded is reported, not raised; what was loaded before the fault stays loaded.
+    void ReadFromXML(std::u16string_view xml) override;
+    // Reports a failure and raises it: an empty text would replace the stored values.
+    std::u16string WriteToXML() override;
+    bool IsModified() const override;  // the offline values only
+    void ResetModified() override;
+
+  private:
+    void WriteParameterData(const IXMLDOMDocument2Ptr& document) const;
+    void SaveAdditionalData(const IXMLDOMDocument2Ptr& document) const;
+    void ReadParameterData(const IXMLDOMDocument2Ptr& document);
+    void ReadAdditionalData(const IXMLDOMDocument2Ptr& document);
+    void Report(std::u16string_view messageKey, std::u16string_view logText) const;
+
+    ICommonServices& services_;
+    IParameters& parameters_;
+    IDTMNotification* errorSink_;
+    std::map<std::u16string, IPersistence*, std::less<>> additionalData_;
+};
