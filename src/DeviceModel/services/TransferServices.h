@@ -12,31 +12,28 @@ class IIdentificationService {
     virtual std::u16string GetErrorText() const = 0;
 };
 
-// Call HandleUnappliedData and SetInvokeId when the frame asks, then PerformUploadFromDevice on the worker.
-class IUploadService {
+// What an upload and a download have in common: both transfer a list of parameters, in its order. Call
+// HandleUnappliedData and SetInvokeId when the frame asks, then perform the transfer on the worker.
+class ITransferService {
   public:
-    virtual ~IUploadService() = default;
-    virtual bool PerformUploadFromDevice(bool& aborted) = 0;  // false: the data set is as it was before
+    virtual ~ITransferService() = default;
     virtual void AddItem(int32_t parameterId) = 0;
-    virtual void RemoveItem(int32_t parameterId) = 0;
+    virtual void RemoveItem(int32_t parameterId) = 0;  // the first of them
     virtual void ClearItems() = 0;
-    virtual void Abort(std::u16string_view invokeId) = 0;  // any thread
-    virtual void SetInvokeId(std::u16string_view invokeId) = 0;
-    virtual bool HandleUnappliedData() = 0;  // true: the transfer may go ahead
     virtual bool ContainsItem(int32_t parameterId) const = 0;
+    virtual bool HandleUnappliedData() = 0;  // true: the transfer may go ahead
+    virtual void SetInvokeId(std::u16string_view invokeId) = 0;
+    virtual void Abort(std::u16string_view invokeId) = 0;  // any thread
 };
 
-class IDownloadService {
+class IUploadService : public virtual ITransferService {
   public:
-    virtual ~IDownloadService() = default;
+    virtual bool PerformUploadFromDevice(bool& aborted) = 0;  // false: the data set is as it was before
+};
+
+class IDownloadService : public virtual ITransferService {
+  public:
     virtual bool PerformDownloadToDevice(bool& aborted) = 0;  // true: the device took every value
-    virtual void AddItem(int32_t parameterId) = 0;
-    virtual void RemoveItem(int32_t parameterId) = 0;
-    virtual void ClearItems() = 0;
-    virtual void Abort(std::u16string_view invokeId) = 0;
-    virtual void SetInvokeId(std::u16string_view invokeId) = 0;
-    virtual bool HandleUnappliedData() = 0;
-    virtual bool ContainsItem(int32_t parameterId) const = 0;
 };
 
 // An optional receiver of audit-trail events.

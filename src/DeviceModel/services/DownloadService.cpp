@@ -1,0 +1,66 @@
+#include "DeviceModel/services/DownloadService.h"
+
+#include "DeviceModel/hart/Communication.h"
+#include "DeviceModel/hart/CommunicationOptimizer.h"
+#include "DeviceModel/parameters/IParameters.h"
+#include "fdt/dtm/UserDialog.h"
+#include "foundation/LanguageSupport.h"
+#include "foundation/Location.h"
+#include "foundation/Threading.h"
+
+namespace {
+
+constexpr TransferTexts kTexts = {
+    .progress = u"DOWNLOAD_SERVICE_PROGRESS",
+    .parameterFailed = u"DOWNLOAD_SERVICE_ERROR_WRITING_PARAM",
+    .error = u"Error during download",
+    .commandFailed =
+        u"Error executing the write command '%s' with command number:\t%d, transaction number:\t%d.",
+    .started = u"Download started.",
+    .finished = u"Download finished.",
+    .aborted = u"Download aborted.",
+    .failed = u"Download finished with error.",
+};
+
+}  // namespace
+
+CDownloadService::CDownloadService(const CUpDownLoadEnvironment& environment, const Clock& clock)
+    : CTransferService(environment, kTexts, clock) {}
+
+bool CDownloadService::PerformDownloadToDevice(bool& aborted) {
+    return PerformPass(u"CDownloadService::PerformDownloadToDevice", aborted,
+                       [this] { ProcessParameterList(u"CDownloadService::DownloadParameters", GetItems()); });
+}
+
+bool CDownloadService::TransferParameter(int32_t parameterId) {
+    return environment_.communication.WriteParameter(parameterId, true);
+}
+
+bool CDownloadService::HandleUnappliedData() {
+    IParameterBufferAdministration& buffers =
+        *environment_.parameters.GetMemory(MemoryKind::Offline)->GetBufferAdministration();
+    {
+        CAutoLock lock(environment_.parameters.GetLock());
+        if (!buffers.CompareWorkingCopy()) return true;
+    }
+    const int32_t answer = CUserDialog(environment_.containerServices)
+                               .ShowDialog(MessageType::Question, GetLanguageText(kTexts.progress),
+                                           GetLanguageText(u"DOWNLOAD_SERVICE_UNAPPLIED_DATA"),
+                                           MessageButtons::OkCancel, DefaultButton::Cancel);
+    if (answer != MessageResult::Ok) return false;
+    CAutoLock lock(environment_.parameters.GetLock());
+    buffers.DiscardWorkingCopy();
+    return true;
+}
+
+bool CHARTDownloadService::PerformDownloadToDevice(bool& aborted) {
+    return PerformPass(u"CHARTDownloadService::PerformDownloadToDevice", aborted, [this] {
+        if (ICommunicationOptimizer* const optimizer = environment_.communication.GetObserver())
+            optimizer->Clear();
+        ProcessParameterList(u"CHARTDownloadService::ProcessParameterList", GetItems(), commands_.size());
+        ProcessCommandList(u"CHARTDownloadService::ProcessCommandList", commands_,
+                           [](ICommandBasedCommunication& communication, const CCommandIdentifier& command) {
+                               return communication.ExecuteWriteCommand(command);
+                           });
+    });
+}

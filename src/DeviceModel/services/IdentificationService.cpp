@@ -1,0 +1,55 @@
+#include "DeviceModel/services/IdentificationService.h"
+
+#include "DeviceModel/hart/AutoHARTAccessRelease.h"
+#include "fdt/HART/HartAccessSynchron.h"
+#include "foundation/BinaryData.h"
+#include "foundation/Guards.h"
+#include "foundation/LanguageSupport.h"
+#include "platform/text/Format.h"
+
+namespace {
+
+constexpr uint32_t kAccessWait = 10000;  // milliseconds
+constexpr uint8_t kReadUniqueIdentifier = 0;
+constexpr std::array<uint32_t, 3> kIdentityPositions = {1, 2, 5};  // in the reply's data
+
+}  // namespace
+
+CHARTIdentificationService::CHARTIdentificationService(CHartAccessSynchron& access)
+    : access_(access), errorText_(GetLanguageText(u"ERROR_IDENTIFICATION")) {}
+
+bool CHARTIdentificationService::IsExpectedDeviceTypeConnected() {
+    errorText_ = GetLanguageText(u"ERROR_IDENTIFICATION");
+    bool isExpected = false;
+    const CBaseException error =
+        HoldErrors(u"CHARTIdentificationService::IsExpectedDeviceTypeConnected", [&] {
+            const CAutoHARTAccessRelease access(access_, kAccessWait);
+            if (!access_.IsConnected()) access_.Connect();
+            if (!access_.IsConnected()) errorText_ = GetLanguageText(u"CANNOT_CONNECT_TO_DEVICE");
+            isExpected = CheckCommand0Response(PerformDataExchange());
+        });
+    if (error.IsSet()) {
+        errorText_ = GetLanguageText(u"CANNOT_CONNECT_TO_DEVICE");
+        LogError(u"", error);
+    }
+    return isExpected;
+}
+
+std::u16string CHARTIdentificationService::PerformDataExchange() {
+    CDataExchangeStatus status;  // a reply with data identifies the device, whatever else it reports
+    return access_.DataExchange(kReadUniqueIdentifier, status, u"");
+}
+
+bool CHARTIdentificationService::CheckCommand0Response(std::u16string_view reply) {
+    if (reply.empty()) return false;
+    CBinaryData data;
+    data.SetFromHexString(reply, false);
+    std::array<uint8_t, 3> found{};
+    for (size_t i = 0; i < found.size(); ++i)
+        found[i] = *data[kIdentityPositions[i]];
+    if (found == expected_) return true;
+
+    errorText_ = text::Format(GetLanguageText(u"ERROR_MISMATCH_COMMAND_0"), expected_[0], expected_[1],
+                              expected_[2], found[0], found[1], found[2]);
+    return false;
+}

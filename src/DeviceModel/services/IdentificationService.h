@@ -1,0 +1,31 @@
+// Tells whether the device at the other end is of the type that this DTM was made for.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "DeviceModel/services/TransferServices.h"
+
+class CHartAccessSynchron;
+
+class CHARTIdentificationService : public IIdentificationService {
+  public:
+    explicit CHARTIdentificationService(CHartAccessSynchron& access);
+
+    // The two bytes of the expanded device type code, and the device revision.
+    void SetExpectedIdentity(uint8_t deviceType1, uint8_t deviceType2, uint8_t deviceRevision) {
+        expected_ = {deviceType1, deviceType2, deviceRevision};
+    }
+
+    // Holds the access to the device from the first question to the answer.
+    bool IsExpectedDeviceTypeConnected() override;
+    std::u16string GetErrorText() const override { return errorText_; }
+
+  private:
+    std::u16string PerformDataExchange();
+    bool CheckCommand0Response(std::u16string_view reply);
+
+    CHartAccessSynchron& access_;
+    std::array<uint8_t, 3> expected_{};
+    std::u16string errorText_;  // of the last check; the general one when that found no reason
+};

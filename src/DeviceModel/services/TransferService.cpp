@@ -1,0 +1,190 @@
+#include "DeviceModel/services/TransferService.h"
+
+#include <algorithm>
+
+#include "DeviceModel/hart/Communication.h"
+#include "DeviceModel/parameters/CommonServices.h"
+#include "DeviceModel/parameters/IParameters.h"
+#include "fdt/documents/AuditTrailEvent.h"
+#include "fdt/dtm/DTMStatus.h"
+#include "fdt/dtm/DataSetPublisher.h"
+#include "foundation/DTMNotification.h"
+#include "foundation/Guards.h"
+#include "foundation/LanguageSupport.h"
+#include "foundation/Threading.h"
+#include "platform/text/Format.h"
+
+namespace {
+
+constexpr uint32_t kWaitAfterIdentification = 20;  // milliseconds
+
+// The data set is the current memory for its scope.
+class DataSetSelection {
+  public:
+    explicit DataSetSelection(IParameters& parameters)
+        : parameters_(parameters), before_(parameters.GetCurrentMemory()) {
+        parameters_.SelectMemory(MemoryKind::Offline);
+    }
+    ~DataSetSelection() {
+        if (before_) parameters_.SelectMemoryLike(*before_);
+    }
+    DataSetSelection(const DataSetSelection&) = delete;
+    DataSetSelection& operator=(const DataSetSelection&) = delete;
+
+  private:
+    IParameters& parameters_;
+    const IVirtualMemory* const before_;
+};
+
+}  // namespace
+
+class CTransferService::Run {
+  public:
+    explicit Run(CTransferService& service) : service_(service) {
+        CAutoLock lock(service_.environment_.parameters.GetLock());
+        service_.Begin();
+        service_.isAllAccepted_ = true;
+        service_.isRunning_ = true;
+    }
+    ~Run() {
+        // In this order: a cancel of the next transfer may come as soon as that has been announced.
+        service_.isAborted_ = false;
+        service_.isRunning_ = false;
+    }
+    Run(const Run&) = delete;
+    Run& operator=(const Run&) = delete;
+
+  private:
+    CTransferService& service_;
+};
+
+CTransferService::CTransferService(const CUpDownLoadEnvironment& environment, const TransferTexts& texts,
+                                   const Clock& clock)
+    : environment_(environment), texts_(texts), clock_(clock) {}
+
+void CTransferService::RemoveItem(int32_t parameterId) {
+    const auto found = std::ranges::find(items_, parameterId);
+    if (found != items_.end()) items_.erase(found);
+}
+
+bool CTransferService::ContainsItem(int32_t parameterId) const {
+    return std::ranges::find(items_, parameterId) != items_.end();
+}
+
+void CTransferService::SetInvokeId(std::u16string_view) {
+    if (!isRunning_) isAborted_ = false;
+}
+
+// The pass
+
+bool CTransferService::PerformPass(const Location& here, bool& aborted, const std::function<void()>& phases) {
+    aborted = false;
+    const Run run(*this);
+    ReportProgress(0);
+    IAuditTrailSink* const audit = environment_.auditTrailSink;
+    const bool isAudited = audit && audit->IsEnabled();
+    if (isAudited) AddAuditEvent(texts_.started);
+
+    IIdentificationService* const identification = environment_.identificationService;
+    const bool isConnected = identification && identification->IsExpectedDeviceTypeConnected();
+    bool succeeded = false;
+    if (isConnected)
+        succeeded = Transfer(here, aborted, phases);
+    else
+        ReportConnectedDeviceError();
+    if (!succeeded) Undo(aborted);
+    if (isConnected) Publish(aborted);
+
+    if (isAudited) {
+        AddAuditEvent(aborted ? texts_.aborted : succeeded ? texts_.finished : texts_.failed);
+        audit->EndTransaction();
+    }
+    return succeeded;
+}
+
+bool CTransferService::Transfer(const Location& here, bool& aborted, const std::function<void()>& phases) {
+    clock_.Sleep(kWaitAfterIdentification);
+    const DataSetSelection selection(environment_.parameters);
+    bool succeeded = false;
+    const CBaseException error = HoldErrors(here, [&] {
+        phases();
+        aborted = isAborted_;
+        if (aborted) return;
+        Complete();
+        ReportProgress(100);
+        if (!isAllAccepted_) return;
+        environment_.dtmStatus->SetDataSetState(DataSetState::AllDataLoaded);
+        succeeded = true;
+    });
+    if (error.IsSet()) LogFailure(error);
+    return succeeded;
+}
+
+void CTransferService::LogFailure(const CBaseException& error) const {
+    LogError(u"", error);
+}
+
+void CTransferService::Publish(bool) {
+    environment_.persistenceManager->Publish(true, false);
+}
+
+// Its phases
+
+void CTransferService::ProcessParameterList(const Location& here, const std::vector<int32_t>& ids,
+                                            size_t commandCount) {
+    if (ids.empty()) return ReportProgress(50);
+    ProcessEach(
+        here, {ids.size(), 0, ids.size() + commandCount},
+        [&](size_t index) { return TransferParameter(ids[index]); },
+        [&](size_t index) {
+            return text::Format(GetLanguageText(texts_.parameterFailed),
+                                environment_.commonServices.GetLookup()->GetName(ids[index]), ids[index]);
+        });
+}
+
+void CTransferService::ProcessCommandList(const Location& here,
+                                          const std::vector<CCommandIdentifier>& commands,
+                                          const CommandExecution& execute) {
+    if (commands.empty()) return ReportProgress(99);
+    auto& communication = dynamic_cast<ICommandBasedCommunication&>(environment_.communication);
+    ProcessEach(
+        here, {commands.size(), items_.size(), items_.size() + commands.size()},
+        [&](size_t index) { return execute(communication, commands[index]); },
+        [&](size_t index) {
+            const CCommandIdentifier& command = commands[index];
+            return text::Format(texts_.commandFailed, command.commandNumber, command.commandNumber,
+                                command.transactionNumber);
+        });
+}
+
+void CTransferService::ProcessEach(const Location& here, const Phase& phase,
+                                   const std::function<bool(size_t)>& transfer,
+                                   const std::function<std::u16string(size_t)>& describeFailure) {
+    for (size_t index = 0; index < phase.count && !isAborted_; ++index) {
+        const CBaseException error = HoldErrors(here, [&] { isAllAccepted_ &= transfer(index); });
+        if (error.IsSet()) {
+            environment_.commonServices.GetLogger()->Log(Severity::Error, texts_.error,
+                                                         describeFailure(index));
+            throw error;
+        }
+        const double share = static_cast<double>(phase.done + index) / static_cast<double>(phase.total);
+        ReportProgress(static_cast<uint16_t>(share * 100));
+    }
+}
+
+// What the frame hears
+
+void CTransferService::ReportProgress(uint16_t percent) const {
+    environment_.notification->SignalProgress(GetLanguageText(texts_.progress), percent, percent != 100);
+}
+
+void CTransferService::ReportConnectedDeviceError() const {
+    ReportProgress(100);
+    environment_.notification->SignalError(GetLanguageText(u"ERROR_CONNECTED_DEVICE"));
+}
+
+void CTransferService::AddAuditEvent(std::u16string_view text) const {
+    CAuditTrailEvent event;
+    event.InitFunctionEvent(text);
+    environment_.auditTrailSink->AddEvent(event.GetXML(), false);
+}

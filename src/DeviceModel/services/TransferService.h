@@ -1,0 +1,95 @@
+// What an upload and a download do alike: one pass over a list of parameters while the data set is the
+// current memory, with progress, a cancel that takes effect before the next parameter, and an audit trail.
+// The derived classes say how a parameter travels and what becomes of the data set.
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <vector>
+
+#include "DeviceModel/services/TransferEnvironment.h"
+#include "DeviceModel/services/TransferServices.h"
+#include "platform/threads/Clock.h"
+
+class CBaseException;
+class ICommandBasedCommunication;
+class Location;
+struct CCommandIdentifier;
+
+struct TransferTexts {
+    // Keys of language texts.
+    const char16_t* progress;
+    const char16_t* parameterFailed;
+    // In the log.
+    const char16_t* error;
+    const char16_t* commandFailed;
+    // In the audit trail.
+    const char16_t* started;
+    const char16_t* finished;
+    const char16_t* aborted;
+    const char16_t* failed;
+};
+
+class CTransferService : public virtual ITransferService {
+  public:
+    void AddItem(int32_t parameterId) override { items_.push_back(parameterId); }
+    void RemoveItem(int32_t parameterId) override;
+    void ClearItems() override { items_.clear(); }
+    bool ContainsItem(int32_t parameterId) const override;
+
+    // A cancel stays valid until a pass has ended or the next transfer is announced. The caller forwards only
+    // those that are meant for this transfer, so the ids themselves aren't needed.
+    void SetInvokeId(std::u16string_view invokeId) override;
+    void Abort(std::u16string_view) override { isAborted_ = true; }
+
+  protected:
+    using CommandExecution =
+        std::function<bool(ICommandBasedCommunication& communication, const CCommandIdentifier& command)>;
+
+    CTransferService(const CUpDownLoadEnvironment& environment, const TransferTexts& texts,
+                     const Clock& clock);
+
+    // Runs the phases and whatever belongs around them. True: everything was transferred.
+    bool PerformPass(const Location& here, bool& aborted, const std::function<void()>& phases);
+
+    // The phases. They end early after a cancel, and raise what goes wrong after logging it. Parameters know
+    // how many commands follow them, and commands count all items as done.
+    void ProcessParameterList(const Location& here, const std::vector<int32_t>& ids, size_t commandCount = 0);
+    void ProcessCommandList(const Location& here, const std::vector<CCommandIdentifier>& commands,
+                            const CommandExecution& execute);
+
+    // The steps of a pass that differ, in their order.
+    virtual void Begin() {}                                   // under the lock of the parameters
+    virtual bool TransferParameter(int32_t parameterId) = 0;  // false: the device refused the value
+    virtual void Complete() {}                                // everything has been sent or read
+    virtual void LogFailure(const CBaseException& error) const;
+    virtual void Undo(bool /*aborted*/) {}  // no success, for whatever reason
+    virtual void Publish(bool aborted);     // unless there was no device
+
+    void ReportProgress(uint16_t percent) const;
+    bool IsRunning() const { return isRunning_; }
+    const std::vector<int32_t>& GetItems() const { return items_; }
+
+    const CUpDownLoadEnvironment environment_;
+
+  private:
+    class Run;
+    struct Phase {
+        size_t count;
+        size_t done;  // of the total, before the phase begins
+        size_t total;
+    };
+
+    bool Transfer(const Location& here, bool& aborted, const std::function<void()>& phases);
+    void ProcessEach(const Location& here, const Phase& phase, const std::function<bool(size_t)>& transfer,
+                     const std::function<std::u16string(size_t)>& describeFailure);
+    void ReportConnectedDeviceError() const;
+    void AddAuditEvent(std::u16string_view text) const;
+
+    const TransferTexts& texts_;
+    const Clock& clock_;
+    std::vector<int32_t> items_;
+    std::atomic<bool> isRunning_ = false;
+    std::atomic<bool> isAborted_ = false;
+    bool isAllAccepted_ = true;
+};

@@ -1,0 +1,111 @@
+#include "DeviceModel/services/UploadService.h"
+
+#include "DeviceModel/hart/Communication.h"
+#include "DeviceModel/hart/CommunicationOptimizer.h"
+#include "DeviceModel/parameters/IParameters.h"
+#include "fdt/dtm/DataSetPublisher.h"
+#include "foundation/Location.h"
+#include "foundation/Threading.h"
+
+namespace {
+
+constexpr TransferTexts kTexts = {
+    .progress = u"UPLOAD_SERVICE_PROGRESS",
+    .parameterFailed = u"UPLOAD_SERVICE_ERROR_READING_PARAM",
+    .error = u"Error during upload",
+    .commandFailed =
+        u"Error executing the read command '%s' with command number:\t%d, transaction number:\t%d.",
+    .started = u"Upload started.",
+    .finished = u"Upload finished.",
+    .aborted = u"Upload aborted. Before image was applied.",
+    .failed = u"Error during Upload. Before image was applied.",
+};
+
+}  // namespace
+
+CUploadService::CUploadService(const CUpDownLoadEnvironment& environment, const Clock& clock)
+    : CTransferService(environment, kTexts, clock) {}
+
+bool CUploadService::PerformUploadFromDevice(bool& aborted) {
+    return PerformPass(u"CUploadService::PerformUploadFromDevice", aborted,
+                       [this] { ProcessParameterList(u"CUploadService::UploadParameters", GetItems()); });
+}
+
+bool CUploadService::TransferParameter(int32_t parameterId) {
+    environment_.communication.ReadParameter(parameterId);
+    return true;
+}
+
+// The data set before and after. Whatever touches its buffers holds the lock, updaters included: they write
+// values too.
+
+bool CUploadService::HandleUnappliedData() {
+    CAutoLock lock(environment_.parameters.GetLock());
+    // The values that a running pass has brought so far aren't worth an image, nor may its own be lost. The
+    // next pass makes up for this.
+    if (IsRunning()) return true;
+    IVirtualMemory& dataSet = DataSet();
+    requestedImage_ = {*dataSet.GetBuffer(true), *dataSet.GetBuffer(false)};
+    IParameterBufferAdministration& buffers = *dataSet.GetBufferAdministration();
+    if (buffers.CompareWorkingCopy()) buffers.DiscardWorkingCopy();
+    return true;
+}
+
+void CUploadService::Begin() {
+    if (!requestedImage_) HandleUnappliedData();
+    image_ = std::move(*requestedImage_);
+    requestedImage_.reset();
+}
+
+void CUploadService::Complete() {
+    CAutoLock lock(environment_.parameters.GetLock());
+    IVirtualMemory& dataSet = DataSet();
+    dataSet.RunUpdaters(false);
+    dataSet.GetBufferAdministration()->CommitWorkingCopy();
+}
+
+void CUploadService::Undo(bool aborted) {
+    if (aborted) ReportProgress(100);
+    CAutoLock lock(environment_.parameters.GetLock());
+    IVirtualMemory& dataSet = DataSet();
+    dataSet.GetBuffer(true)->Assign(image_.edited);
+    dataSet.GetBuffer(false)->Assign(image_.values);
+    dataSet.RunUpdaters(true);
+}
+
+void CUploadService::Publish(bool aborted) {
+    if (aborted) return;
+    environment_.persistenceManager->SetDirty();
+    CTransferService::Publish(aborted);
+}
+
+IVirtualMemory& CUploadService::DataSet() const {
+    return *environment_.parameters.GetMemory(MemoryKind::Offline);
+}
+
+// The HART upload
+
+bool CHartUploadService::PerformUploadFromDevice(bool& aborted) {
+    return PerformPass(u"CHartUploadService::PerformUploadFromDevice", aborted, [this] {
+        ProcessParameterList(u"CHartUploadService::ProcessParameterList", SelectNeededReads(),
+                             commands_.size());
+        ProcessCommandList(u"CHartUploadService::ProcessCommandList", commands_,
+                           [](ICommandBasedCommunication& communication, const CCommandIdentifier& command) {
+                               communication.ExecuteReadCommand(command);
+                               return true;
+                           });
+    });
+}
+
+std::vector<int32_t> CHartUploadService::SelectNeededReads() const {
+    ICommunicationOptimizer* const optimizer = environment_.communication.GetObserver();
+    if (!optimizer) return GetItems();
+    optimizer->Clear();
+    std::vector<int32_t> needed;
+    for (const int32_t id : GetItems()) {
+        if (!optimizer->IsReadNeeded(id)) continue;
+        optimizer->MarkParameterRead(id);
+        needed.push_back(id);
+    }
+    return needed;
+}

@@ -1,0 +1,51 @@
+// Reads the listed parameters from the device into the data set. An upload that doesn't succeed leaves the
+// data set as it was when it was requested, edits that the user hadn't applied yet included.
+#pragma once
+
+#include <optional>
+
+#include "DeviceModel/hart/CommandSelector.h"
+#include "DeviceModel/parameters/BinaryBuffer.h"
+#include "DeviceModel/services/TransferService.h"
+
+class IVirtualMemory;
+
+class CUploadService : public CTransferService, public IUploadService {
+  public:
+    explicit CUploadService(const CUpDownLoadEnvironment& environment, const Clock& clock = SystemClock());
+
+    bool PerformUploadFromDevice(bool& aborted) override;
+    bool HandleUnappliedData() override;  // drops unapplied edits without asking
+
+  private:
+    struct Image {
+        CBinaryBuffer edited;
+        CBinaryBuffer values;
+    };
+
+    IVirtualMemory& DataSet() const;
+
+    void Begin() override;
+    bool TransferParameter(int32_t parameterId) override;
+    void Complete() override;
+    void Undo(bool aborted) override;
+    void Publish(bool aborted) override;
+
+    std::optional<Image> requestedImage_;  // taken with the request, for the pass to come
+    Image image_;                          // of the running pass
+};
+
+// Sends no read command twice in a pass: parameters that come along with others aren't read by themselves.
+class CHartUploadService : public CUploadService {
+  public:
+    using CUploadService::CUploadService;
+
+    void AddCommand(const CCommandIdentifier& command) { commands_.push_back(command); }  // after all items
+    bool PerformUploadFromDevice(bool& aborted) override;
+
+  private:
+    std::vector<int32_t> SelectNeededReads() const;
+    void LogFailure(const CBaseException&) const override {}  // the item that failed is in the log already
+
+    std::vector<CCommandIdentifier> commands_;
+};
