@@ -1,0 +1,40 @@
+#include "DeviceModel/HARTDeviceModel.h"
+
+#include "DeviceModel/hart/HARTCommunicationService.h"
+#include "DeviceModel/services/DownloadService.h"
+#include "DeviceModel/services/IdentificationService.h"
+#include "DeviceModel/services/UploadService.h"
+
+void CHARTDeviceModel::InitializeForDTM(std::unique_ptr<CBaseLibraryInterfaces> interfaces,
+                                        const CUIProgIds& uiProgIds) {
+    SetBaseLibraryInterfaces(std::move(interfaces));
+    Initialize(uiProgIds);
+}
+
+std::unique_ptr<ICommunication> CHARTDeviceModel::Callback_CreateCommunicationService() {
+    const CBaseLibraryInterfaces& interfaces = GetBaseLibraryInterfaces();
+    auto service = std::make_unique<CHARTCommunicationService>(
+        *GetParameters(), *GetCommonServices(), interfaces.dtmBase, interfaces.containerServices,
+        interfaces.uiManager, clock_);
+    service->SetBaseLibraryInterfaces(interfaces);
+    LogInfo(u"Communication is up and running!");
+    return service;
+}
+
+std::unique_ptr<IIdentificationService> CHARTDeviceModel::Callback_CreateIdentificationService() {
+    const auto* interfaces = dynamic_cast<const CHartBaseLibraryInterfaces*>(&GetBaseLibraryInterfaces());
+    if (!interfaces || !interfaces->hartAccess) return nullptr;
+    auto service = std::make_unique<CHARTIdentificationService>(*interfaces->hartAccess);
+    LogInfo(u"Identification Service is up and running!");
+    return service;
+}
+
+std::unique_ptr<IUploadService> CHARTDeviceModel::Callback_CreateUploadService(
+    const CUpDownLoadEnvironment& environment) {
+    return std::make_unique<CHartUploadService>(environment, clock_);
+}
+
+std::unique_ptr<IDownloadService> CHARTDeviceModel::Callback_CreateDownloadService(
+    const CUpDownLoadEnvironment& environment) {
+    return std::make_unique<CHARTDownloadService>(environment, clock_);
+}

@@ -1,0 +1,291 @@
+#include "DeviceModel/DeviceModelBase.h"
+
+#include "DeviceModel/HARTDeviceModel.h"
+#include "DeviceModel/HartDevice.h"
+#include "DeviceModel/hart/CommunicationOptimizer.h"
+#include "DeviceModel/parameters/BitEnumParameter.h"
+#include "DeviceModel/parameters/Initializers.h"
+#include "DeviceModel/parameters/NumericParameter.h"
+#include "DeviceModel/parameters/ParameterFactory.h"
+#include "support/GlobalLog.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+constexpr int32_t kPosition = 21;
+constexpr int32_t kUnit = 25;
+constexpr int32_t kPositions[] = {kPosition, 22, 23};
+
+// Reads from a device that counts: every read brings the next number.
+class CountingDevice : public ICommunication {
+  public:
+    explicit CountingDevice(CParameters& parameters) : parameters_(parameters) {}
+    void ReadParameter(int32_t id) override {
+        if (onRead) onRead(id);
+        const uint8_t value = ++reads;
+        parameters_.SetValueBytes(id, {&value, 1});
+    }
+    bool WriteParameter(int32_t, bool) override { return true; }
+    void HandleCommunicationRequest(const CCommunicationRequest&) override {}
+    ICommunicationOptimizer* GetObserver() const override { return nullptr; }
+    void SetObserver(std::unique_ptr<ICommunicationOptimizer>) override {}
+
+    uint8_t reads = 0;
+    std::function<void(int32_t id)> onRead;
+
+  private:
+    CParameters& parameters_;
+};
+
+// Keeps the unit's value at twice the position.
+class Doubler : public CUpdaterBase {
+  public:
+    using CUpdaterBase::CUpdaterBase;
+    void OnValueChanged() override {
+        GetMemory().GetPrimitiveParameter(kUnit)->GetValueWrapper()->SetUChar(static_cast<uint8_t>(
+            2 * GetMemory().GetPrimitiveParameter(kPosition)->GetValueWrapper()->GetUChar()));
+    }
+    void OnRawValueSet() override { OnValueChanged(); }
+};
+
+class SmallModel : public CDeviceModelBase {
+  public:
+    using CDeviceModelBase::SetBaseLibraryInterfaces;
+    CountingDevice* device = nullptr;
+    std::function<void()> onOperations = [] {};
+
+  private:
+    std::unique_ptr<ICommunication> Callback_CreateCommunicationService() override {
+        auto communication = std::make_unique<CountingDevice>(*GetParameters());
+        device = communication.get();
+        return communication;
+    }
+    std::unique_ptr<IIdentificationService> Callback_CreateIdentificationService() override {
+        return nullptr;
+    }
+    std::unique_ptr<IOperations> Callback_CreateOperations() override {
+        onOperations();
+        return nullptr;
+    }
+    void Callback_RunInitializers() override {
+        for (IVirtualMemory* memory : {&GetOnlineMemory(), &GetOfflineMemory()}) {
+            CStandardHartParameterInitializer(*memory, GetCommonServices(), GetOperations()).Initialize();
+            CParameterFactory factory(*memory, GetCommonServices());
+            for (const int32_t id : {21, 22, 23, 25})
+                factory.CreateNumericParameter(id, u"p" + CConversions::to_string(id), DataType::UInt8);
+            memory->GetPrimitiveParameter(kPosition)->AddAction(
+                std::make_unique<Doubler>(*memory, GetOperations(), nullptr));
+        }
+    }
+};
+
+class DeviceModel : public testing::Test, protected IControlNotifications {
+  protected:
+    void Initialize() {
+        auto interfaces = std::make_unique<CBaseLibraryInterfaces>();
+        interfaces->dtmBase = &frame;
+        interfaces->uiManager = this;
+        model.SetBaseLibraryInterfaces(std::move(interfaces));
+        model.Initialize({.offline = u"OfflineUI", .online = u"OnlineUI"});
+        journal.Take();
+    }
+    uint8_t Value(int32_t kind, int32_t id) {
+        return model.GetParameters()
+            ->GetMemory(kind)
+            ->GetPrimitiveParameter(id)
+            ->GetValueWrapper()
+            ->GetUChar();
+    }
+    void Enter(int32_t kind, int32_t id, std::u16string_view text) {
+        std::u16string error;
+        EXPECT_TRUE(
+            model.GetParameters()->GetMemory(kind)->GetPrimitiveParameter(id)->SetFromEngineeringValue(
+                text, error));
+    }
+    IParameterBufferAdministration& Buffers(int32_t kind) {
+        return *model.GetParameters()->GetMemory(kind)->GetBufferAdministration();
+    }
+    std::u16string Save() { return model.GetPersistenceService()->GetPersistence()->WriteToXML(); }
+    void Load(std::u16string_view xml) { model.GetPersistenceService()->GetPersistence()->ReadFromXML(xml); }
+
+    Journal journal;
+    JournalFrame frame{journal};
+    SmallModel model;
+
+  private:
+    void NotifyControl(std::u16string_view, int32_t, std::u16string_view) override {}
+    void NotifyAllControls(int32_t kind, std::u16string_view payload) override {
+        journal.Add("note " + std::to_string(kind), payload);
+    }
+};
+
+TEST_F(DeviceModel, CreatesWhatItHasInItsOrder) {
+    const std::string log = LoggedBy([&] { Initialize(); });
+    size_t last = 0;
+    for (const char* step :
+         {"Initializing Device Model!", "Diagnosis Parameters are up", "Configuration Parameters are up",
+          "FDT Services are up", "Device Model is up and running!"}) {
+        const size_t found = log.find(step);
+        EXPECT_TRUE(found != log.npos && found >= last) << step;
+        last = found;
+    }
+    EXPECT_EQ(model.GetParameters()->GetCurrentKind(), MemoryKind::Online);
+    EXPECT_TRUE(model.GetUploadService() && model.GetOnlineConsistencyService());
+    EXPECT_FALSE(model.GetUIService() || model.GetOperations() || model.GetIdentificationService());
+    EXPECT_THAT(model.GetParameters()->GetMemory(MemoryKind::Offline)->GetNotificationTargets(),
+                ElementsAre(u"OfflineUI"));
+}
+
+TEST_F(DeviceModel, SaysWhatIsMissingAndWhatFailed) {
+    const auto initialize = [&] {
+        try {
+            Initialize();
+        } catch (const CBaseException& error) {
+            return text::ToUtf8(error.GetDetail() + u"|" + error.GetLocation());
+        }
+        return std::string("initialized");
+    };
+    EXPECT_THROW(model.Initialize({}), CBaseException);
+    EXPECT_THAT(journal.Take(), IsEmpty());
+
+    model.onOperations = [] { throw std::runtime_error("no method fits"); };
+    const std::string error = initialize();
+    EXPECT_THAT(error, testing::StartsWith("no method fits|CDeviceModelBase::Initialize"));
+    EXPECT_THAT(error, HasSubstr("CDeviceModelBase::CreateOperations"));
+    EXPECT_EQ(journal.Take().size(), 2u);  // the operations' text, then the model's
+}
+
+TEST_F(DeviceModel, HasTheStandardHartParametersFirst) {
+    Initialize();
+    IVirtualMemory& online = *model.GetParameters()->GetMemory(MemoryKind::Online);
+    EXPECT_THAT(online.GetParameterIds(), ElementsAre(1, 2, 0, 21, 22, 23, 25));
+    EXPECT_EQ(online.GetPrimitiveParameter(1)->GetSize() + online.GetPrimitiveParameter(2)->GetSize(), 7u);
+    const auto& status = dynamic_cast<CBitEnumParameter&>(*online.GetPrimitiveParameter(0));
+    EXPECT_EQ(status.GetEntries().back().statusClass, 2);
+    EXPECT_EQ(status.GetHandling(), Handling::Read);
+    EXPECT_EQ(model.GetCommonServices()->GetLookup()->GetIDForName(u"tag"), 2);
+}
+
+TEST_F(DeviceModel, StoresItsValuesAndReadsThemBack) {
+    Initialize();
+    Enter(MemoryKind::Offline, kPosition, u"30");
+    EXPECT_TRUE(Buffers(MemoryKind::Offline).CommitWorkingCopy());
+    const uint8_t fromDevice = 7;
+    model.GetParameters()->SetValueBytes(22, {&fromDevice, 1});
+    const std::u16string saved = Save();
+
+    Enter(MemoryKind::Offline, kPosition, u"40");
+    Enter(MemoryKind::Online, 22, u"41");
+    Load(saved);
+    EXPECT_THAT(journal.Take(), IsEmpty());
+    EXPECT_EQ(Value(MemoryKind::Offline, kPosition), 30);
+    EXPECT_EQ(Value(MemoryKind::Offline, kUnit), 60);
+    EXPECT_EQ(Value(MemoryKind::Online, 22), 7);  // also where an edit had begun
+    EXPECT_THAT(model.GetParameters()->GetMemory(MemoryKind::Online)->GetModifiedParameterIds(), IsEmpty());
+    EXPECT_FALSE(model.GetPersistenceService()->GetPersistence()->IsModified());
+    EXPECT_EQ(Save(), saved);
+}
+
+TEST_F(DeviceModel, ReportsWhatItCantLoadAndKeepsTheOfflineValues) {
+    Initialize();
+    Enter(MemoryKind::Offline, kPosition, u"30");
+    Buffers(MemoryKind::Offline).CommitWorkingCopy();
+    const std::u16string online = u"<DeviceModel version='1'><OnlineData>00</OnlineData>";
+    for (const std::u16string& damaged :
+         {std::u16string(u""), std::u16string(u"no document"), std::u16string(u"<DeviceModel version='2'/>"),
+          std::u16string(u"<DeviceModel/>"), online + u"</DeviceModel>",
+          online + u"<OfflineData>0</OfflineData></DeviceModel>",
+          online + u"<OfflineData>0G</OfflineData></DeviceModel>"}) {
+        Load(damaged);
+        EXPECT_EQ(journal.Take().size(), 1u) << text::ToUtf8(damaged);
+        EXPECT_EQ(Value(MemoryKind::Offline, kPosition), 30) << text::ToUtf8(damaged);
+    }
+
+    // Shorter than today's: the first values count, the others are missing until somebody writes them.
+    Load(online + u"<OfflineData>05</OfflineData></DeviceModel>");
+    EXPECT_THAT(journal.Take(), IsEmpty());
+    EXPECT_EQ(Value(MemoryKind::Offline, 1), 5);
+    EXPECT_THROW(Value(MemoryKind::Offline, kPosition), std::runtime_error);
+}
+
+TEST_F(DeviceModel, AFailedSaveIsRaisedAndNotStored) {
+    struct Failing : CStringObject {
+        std::u16string WriteToXML() override { throw std::runtime_error("disk full"); }
+    } part;
+    Initialize();
+    model.GetPersistenceService()->RegisterAdditionalData(&part, u"Part");
+    EXPECT_THROW(Save(), CBaseException);
+    EXPECT_EQ(journal.Take().size(), 1u);
+}
+
+TEST_F(DeviceModel, StoresFurtherPartsByTheirNames) {
+    CStringObject tag, other;
+    Initialize();
+    IPersistenceService& persistence = *model.GetPersistenceService();
+    persistence.RegisterAdditionalData(&tag, u"Tag");
+    persistence.RegisterAdditionalData(&other, u"Tag");  // the first one stays
+    persistence.RegisterAdditionalData(nullptr, u"Nothing");
+    tag.SetValue(u"<a b=\"1 & 2\"/>");
+    const std::u16string saved = Save();
+    tag.SetValue(u"changed");
+    Load(saved);
+    EXPECT_EQ(tag.WriteToXML(), u"<a b=\"1 & 2\"/>");
+    EXPECT_EQ(persistence.GetAdditionalData(u"Tag"), &tag);
+}
+
+TEST_F(DeviceModel, DescribesTheObservedParameters) {
+    Initialize();
+    IObserveService& observe = *model.GetObserveService();
+    for (const int32_t id : {22, 22, 99})
+        observe.AddObserved(id);
+    observe.RemoveObserved(5);
+    EXPECT_EQ(journal.Take().size(), 2u);
+    const std::u16string xml = observe.GetObserveXML();
+    EXPECT_THAT(text::ToUtf8(xml),
+                HasSubstr("<ObserveUIParams><Parameter parameterID=\"22\" name=\"p22\" label="));
+    EXPECT_EQ(xml.find(u"99"), xml.npos);
+}
+
+class OnlineConsistency : public DeviceModel {
+  protected:
+    void SetUp() override {
+        Initialize();
+        for (const int32_t id : {0, 1, 2, kUnit})
+            model.GetParameters()->GetPrimitiveParameter(id)->SetHandling(Handling::None);
+        service = model.GetOnlineConsistencyService();
+        service->SetMode(IOnlineConsistencyService::Mode::ReadableParameters);
+    }
+    IOnlineConsistencyService* service = nullptr;
+};
+
+TEST_F(OnlineConsistency, ReadsUpdatesAndCommits) {
+    EXPECT_TRUE(service->CreateConsistentOnlineDataSet());
+    EXPECT_TRUE(service->IsConsistent());
+    EXPECT_THAT(journal.Take(), ElementsAre("note 141 ", "note 140 0", "note 140 33", "note 140 66",
+                                            "note 140 100", "note 140 100", "note 142 success"));
+    EXPECT_EQ(Value(MemoryKind::Online, kUnit), 2);
+    EXPECT_FALSE(Buffers(MemoryKind::Online).CompareWorkingCopy());
+}
+
+TEST_F(OnlineConsistency, StopsWhereItIsToldToAndRunsAgain) {
+    model.device->onRead = [&](int32_t id) {
+        if (id == kPositions[1]) service->Abort();
+    };
+    EXPECT_FALSE(service->CreateConsistentOnlineDataSet());
+    EXPECT_EQ(journal.Take().back(), "note 142 canceled");
+    EXPECT_EQ(model.device->reads, 2);
+    EXPECT_EQ(Value(MemoryKind::Online, kPositions[1]), 2);  // what was read stays
+
+    model.device->onRead = [](int32_t) { throw std::runtime_error("no answer"); };
+    EXPECT_FALSE(service->CreateConsistentOnlineDataSet());
+    EXPECT_EQ(journal.Take().back(), "note 142 error");
+    EXPECT_FALSE(service->IsConsistent());
+
+    model.device->onRead = nullptr;
+    EXPECT_TRUE(service->CreateConsistentOnlineDataSet());
+}
+
+}  // namespace
