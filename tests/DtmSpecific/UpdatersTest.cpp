@@ -2,10 +2,14 @@
 #include <map>
 #include <thread>
 
+#include "DeviceModel/HartDevice.h"
+#include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "DeviceModel/layout/MenuBuilder.h"
-#include "DeviceModel/parameters/BinaryBuffer.h"
 #include "DeviceModel/parameters/Parameters.h"
+#include "DeviceModel/services/PersistenceService.h"
+#include "DeviceModel/services/UploadService.h"
 #include "DtmSpecific/ActuatorMemory.h"
+#include "fdt/dtm/DataSetPublisher.h"
 #include "foundation/Threading.h"
 
 namespace {
@@ -24,6 +28,44 @@ struct Menus : IMenuBuilder {
         return found == items.end() ? nullptr : &found->second;
     }
     mutable std::map<int32_t, Menu> items = {{1005005, {}}, {1005012, {}}};
+};
+
+struct DataSets {
+    DataSets() {
+        parameters.AddMemory(&online.memory, MemoryKind::Online);
+        parameters.AddMemory(&offline.memory, MemoryKind::Offline);
+        offline.memory.CreateWorkingCopy();
+    }
+
+    ActuatorMemory online;
+    ActuatorMemory offline;
+    CParameters parameters;
+    CPersistenceService persistence{offline.services, parameters, nullptr};
+};
+
+// Sends one value and is gone.
+class LostDevice : public ICommunication, public IIdentificationService, public IDataSetPublisher {
+  public:
+    LostDevice(ActuatorMemory& dataSet, uint8_t value) : dataSet_(dataSet), value_(value) {}
+    void ReadParameter(int32_t id) override {
+        dataSet_.Receive(id, value_);
+        wasRead = true;
+        throw std::runtime_error("connection lost");
+    }
+    bool WriteParameter(int32_t, bool) override { return false; }
+    void HandleCommunicationRequest(const CCommunicationRequest&) override {}
+    ICommunicationOptimizer* GetObserver() const override { return nullptr; }
+    void SetObserver(std::unique_ptr<ICommunicationOptimizer>) override {}
+    bool IsExpectedDeviceTypeConnected() override { return true; }
+    std::u16string GetErrorText() const override { return {}; }
+    void SetDirty() override {}
+    void Publish(bool, bool) override {}
+
+    bool wasRead = false;
+
+  private:
+    ActuatorMemory& dataSet_;
+    uint8_t value_;
 };
 
 }  // namespace
@@ -57,36 +99,39 @@ TEST(BreakoutTorque, FollowsItsTickBoxAndTheDevice) {
 
 TEST(BreakoutTorque, OfALoadedDataSetStays) {
     for (const char16_t* torque : {u"55", u"101"}) {
-        ActuatorMemory saved;
-        saved.Enter(kBreakoutTorque, torque);
-        const std::u16string dataSet = saved.memory.GetBuffer(false)->ToHexString();
+        DataSets saved;
+        saved.offline.Enter(kBreakoutTorque, torque);
+        saved.offline.memory.CommitWorkingCopy();
+        const std::u16string xml = saved.persistence.WriteToXML();
 
-        ActuatorMemory loaded;
-        loaded.memory.CreateWorkingCopy();
-        loaded.memory.GetBuffer(true)->FromHexString(dataSet);
-        loaded.memory.RunUpdaters(true);
-        loaded.memory.CommitWorkingCopy();
-        EXPECT_EQ(loaded.memory.GetBuffer(false)->ToHexString(), dataSet);
-        EXPECT_EQ(loaded.At(kBreakoutTorque).GetDisplayValue(), torque);
+        DataSets loaded;
+        loaded.persistence.ReadFromXML(xml);
+        EXPECT_EQ(loaded.offline.At(kBreakoutTorque).GetDisplayValue(), torque);
+        EXPECT_EQ(loaded.persistence.WriteToXML(), xml);
     }
 }
 
 TEST(BreakoutTorque, ComesBackAfterAFailedUpload) {
     for (const uint8_t received : {70, 101}) {
-        ActuatorMemory actuator;
-        actuator.Enter(kBreakoutTorque, u"55");
-        actuator.memory.CreateWorkingCopy();
-        const CBinaryBuffer edited = *actuator.memory.GetBuffer(true);
-        const CBinaryBuffer stored = *actuator.memory.GetBuffer(false);
+        DataSets dataSets;
+        dataSets.offline.Enter(kBreakoutTorque, u"55");
+        dataSets.offline.memory.CommitWorkingCopy();
+        dataSets.offline.Enter(kBreakoutTorque, u"80");  // not applied yet
+        const std::u16string before = dataSets.persistence.WriteToXML();
 
-        actuator.Receive(kBreakoutTorque, received);
-        actuator.memory.GetBuffer(true)->Assign(edited);
-        actuator.memory.GetBuffer(false)->Assign(stored);
-        actuator.memory.RunUpdaters(true);
-        EXPECT_EQ(actuator.Get(kBreakoutTorque), 55u);
-        EXPECT_TRUE(actuator.memory.GetBuffer(false)->IsEqual(stored));
-        EXPECT_FALSE(actuator.memory.CompareWorkingCopy());
-        EXPECT_EQ(actuator.At(kBreakoutTorque).GetHandling(), Handling::ReadWrite);
+        LostDevice device(dataSets.offline, received);
+        Journal journal;
+        JournalFrame frame(journal);
+        CUploadService upload(
+            {device, dataSets.parameters, dataSets.offline.services, &frame, &device, nullptr, &device});
+        upload.AddItem(kBreakoutTorque);
+        bool aborted = false;
+        EXPECT_FALSE(upload.PerformUploadFromDevice(aborted));
+        EXPECT_TRUE(device.wasRead);
+
+        EXPECT_EQ(dataSets.persistence.WriteToXML(), before);
+        EXPECT_EQ(dataSets.offline.Get(kBreakoutTorque), 80u);
+        EXPECT_EQ(dataSets.offline.At(kBreakoutTorque).GetHandling(), Handling::ReadWrite);
     }
 }
 
