@@ -32,11 +32,16 @@ class JournalFrame : public IDTMNotification, public IContainerServices {
 
     void SignalError(std::u16string_view message) override { journal_.Add("error", message); }
     std::u16string UserDialog(std::u16string_view message) override {
-        const bool stops = message.find(u"messageStop") != message.npos;
-        journal_.Add(stops ? "stop" : "information", u"box");
-        return {};
+        const auto is = [&](std::u16string_view type) { return message.find(type) != message.npos; };
+        journal_.Add(is(u"messageStop")       ? "stop"
+                     : is(u"messageQuestion") ? "question"
+                                              : "information",
+                     u"box");
+        return userAnswer;
     }
-    void SignalProgress(std::u16string_view, uint16_t, bool) override {}
+    void SignalProgress(std::u16string_view, uint16_t percent, bool show) override {
+        journal_.Add("progress", CConversions::to_string(uint32_t{percent}) + (show ? u"" : u" end"));
+    }
     void SignalParameterChanged() override {}
     bool SignalSaveRequest() override { return true; }
     void SignalFunctionChanged() override {}
@@ -55,6 +60,8 @@ class JournalFrame : public IDTMNotification, public IContainerServices {
     void SignalExplorerMethod4(std::u16string_view, std::u16string_view) override {}
     void SignalExplorerMethod3(std::u16string_view, std::u16string_view) override {}
 
+    std::u16string userAnswer;
+
   private:
     Journal& journal_;
 };
@@ -71,6 +78,9 @@ class HartDevice : public testing::Test,
       public:
         explicit Dtm(Journal& journal) : journal_(journal) {}
         void SetIsModifiedInDevice(bool) override { journal_.Add("modified", u"in device"); }
+        void SetDataSetState(int32_t state) override {
+            journal_.Add("state", CConversions::to_string(state));
+        }
 
       private:
         Journal& journal_;
