@@ -128,8 +128,6 @@ TEST_F(Transfer, AnUploadThatDoesNotSucceedLeavesTheDataSetAsItWas) {
     dataSet.CreateWorkingCopy();
     Edit(10, 50);
     dataSet.CommitWorkingCopy();
-    Edit(12, 99);
-    const std::u16string before = Buffers();
     for (const Case& test : cases) {
         answer = [&](int command, auto&) {
             // The frame asks for the next upload already.
@@ -137,6 +135,8 @@ TEST_F(Transfer, AnUploadThatDoesNotSucceedLeavesTheDataSetAsItWas) {
             return test.reply(command);
         };
         for (const bool isRequestedBefore : {true, false}) {
+            Edit(12, Saved(12) + 1);
+            const std::u16string before = Buffers();
             if (isRequestedBefore) upload.HandleUnappliedData();
             journal.Take();
             EXPECT_FALSE(upload.PerformUploadFromDevice(isAborted)) << test.what;

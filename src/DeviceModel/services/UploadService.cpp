@@ -41,8 +41,8 @@ bool CUploadService::TransferParameter(int32_t parameterId) {
 
 bool CUploadService::HandleUnappliedData() {
     CAutoLock lock(environment_.parameters.GetLock());
-    // The values that a running pass has brought so far aren't worth an image, nor may its own be lost. The
-    // next pass makes up for this.
+    // Half of the values are the running pass's by now, and it still needs its own image. The next pass does
+    // this by itself when it starts.
     if (IsRunning()) return true;
     IVirtualMemory& dataSet = DataSet();
     requestedImage_ = {*dataSet.GetBuffer(true), *dataSet.GetBuffer(false)};
