@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "platform/files/Files.h"
+#include "platform/text/Text.h"
 
 class TemporaryFolder {
   public:
@@ -20,6 +21,13 @@ class TemporaryFolder {
 
     const std::u16string& Path() const { return path_; }
     std::u16string In(std::u16string_view name) const { return path_ + u"\\" + std::u16string(name); }
+    // With the folders in between.
+    void Write(std::u16string_view name, std::string_view bytes) const {
+        const std::filesystem::path path = files::ToNative(In(name));
+        std::filesystem::create_directories(path.parent_path());
+        std::ofstream(path, std::ios::binary) << bytes;
+    }
+    void Write(std::u16string_view name, std::u16string_view text) const { Write(name, text::ToUtf8(text)); }
 
   private:
     std::u16string path_;

@@ -1,0 +1,10 @@
+// Fills an XML document with texts: every attribute value of the form {KEY} becomes the text of the key.
+#pragma once
+
+#include "platform/xml/Dom.h"
+
+class CTranslator {
+  public:
+    // The whole document of the node is translated, not only what lies below it.
+    static void TranslateAttributeValues(const IXMLDOMNodePtr& node);
+};

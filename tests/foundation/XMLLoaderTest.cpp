@@ -1,0 +1,179 @@
+#include "foundation/XMLLoader.h"
+
+#include "foundation/Exceptions.h"
+#include "foundation/LanguageSupport.h"
+#include "foundation/Translator.h"
+#include "foundation/XMLComparer.h"
+#include "foundation/XMLLoaderImpl.h"
+#include "foundation/XMLUtilities.h"
+#include "foundation/XmlNodeValueEnumerator.h"
+#include "support/GlobalLog.h"
+#include "support/TemporaryFolder.h"
+
+namespace {
+
+using testing::HasSubstr;
+using testing::StartsWith;
+
+constexpr std::u16string_view kSchema =
+    u"<Schema xmlns='urn:schemas-microsoft-com:xml-data' xmlns:dt='urn:schemas-microsoft-com:datatypes'>"
+    u"<AttributeType name='state' dt:type='enumeration' dt:values='on off' default='off'/>"
+    u"<ElementType name='Valve' content='empty' model='closed'><attribute "
+    u"type='state'/></ElementType></Schema>";
+
+IXMLDOMDocument2Ptr Load(std::u16string_view xml) {
+    return GetXMLLoader()->LoadFromString(xml, false, GetNullNamespaceManager());
+}
+
+// Code and detail of what the body raises.
+std::string ErrorOf(const std::function<void()>& body) {
+    try {
+        body();
+    } catch (const CBaseException& error) {
+        return std::to_string(error.GetErrorCode()) + " " + text::ToUtf8(error.GetDetail());
+    } catch (const _com_error& error) {
+        return error.Error() == E_POINTER ? "null pointer" : "COM error";
+    }
+    return "";
+}
+
+TEST(XMLLoader, SaysWhereADocumentIsMalformed) {
+    CXMLLoaderImpl loader;
+    const std::string error =
+        ErrorOf([&] { loader.LoadFromString(u"<a>\n<b></a>", false, GetNullNamespaceManager()); });
+    EXPECT_THAT(error, StartsWith("526 Error #: "));
+    EXPECT_THAT(error, HasSubstr("\n Line #: 2\n LinePos #: "));
+    EXPECT_EQ("526 " + text::ToUtf8(loader.GetLastErrorText()), error);
+    EXPECT_THAT(ErrorOf([&] { loader.LoadFromFile(u"C:\\no\\such.xml", false, GetNullNamespaceManager()); }),
+                StartsWith("526 Error #: "));
+
+    EXPECT_FALSE(loader.IsValid(u"Test", u"abc", false));
+    EXPECT_THAT(ErrorOf([&] { loader.Validate(u"Test", u"abc", false); }),
+                StartsWith("526 XML validation at -->Test<-- failed!\nError #: "));
+}
+
+TEST(XMLLoader, ChecksAgainstTheSchemasOfAFolder) {
+    const TemporaryFolder folder;
+    folder.Write(u"Valve.xml", kSchema);
+    folder.Write(u"deeper\\Valve.xml", u"not looked at: the first of a name wins");
+    folder.Write(u"deeper\\Pump.XML", kSchema);
+    folder.Write(u"damaged.xml", u"<Schema");
+    folder.Write(u".hidden.xml", kSchema);
+    folder.Write(u"notes.txt", u"");
+
+    CXMLLoaderImpl loader;
+    EXPECT_FALSE(loader.AddSchemaFolder(folder.In(u"missing"), true));
+    const std::string log = LoggedBy([&] { EXPECT_TRUE(loader.AddSchemaFolder(folder.In(u""), true)); });
+    EXPECT_THAT(log, HasSubstr("damaged.xml"));
+    EXPECT_FALSE(loader.AddSchemaFolder(folder.In(u""), true));
+    EXPECT_EQ(loader.GetSchemaCache()->length(), 2);
+
+    const auto load = [&](std::u16string_view xml) {
+        return loader.LoadFromString(xml, true, GetNullNamespaceManager());
+    };
+    const IXMLDOMDocument2Ptr valve = load(u"<Valve xmlns='x-schema:Valve.xml'/>");
+    EXPECT_EQ(CXMLUtilities::GetNodeValue(valve, u"//@state", true), u"off");
+    loader.CheckNamespace(valve, u"x-schema:Valve.xml");
+    EXPECT_EQ(ErrorOf([&] { loader.CheckNamespace(valve, u"x-schema:Pump.XML"); }), "526 x-schema:Pump.XML");
+    EXPECT_THAT(ErrorOf([&] { load(u"<Valve xmlns='x-schema:Valve.xml'\n state='ajar'/>"); }),
+                HasSubstr("Line #: "));
+    EXPECT_TRUE(load(u"<Valve xmlns='x-schema:Unknown.xml' state='ajar'/>"));
+
+    loader.ReleaseSchemaCache();
+    EXPECT_THAT(LoggedBy([&] { load(u"<Valve xmlns='x-schema:Valve.xml' state='ajar'/>"); }),
+                HasSubstr("XML validation not possible. Schema cache is not available yet!"));
+}
+
+TEST(XMLUtilities, ReadAndChangeWhatAQuerySelects) {
+    const IXMLDOMDocument2Ptr document = Load(u"<a xmlns:fdt='u' fdt:tag='T'><b c='1'/></a>");
+    EXPECT_EQ(CXMLUtilities::GetAttributeValue(document, u"/a", u"tag", true), u"T");
+    EXPECT_EQ(CXMLUtilities::GetAttributeValue(document, u"/a", u"fdt:tag", true), u"T");
+    EXPECT_EQ(CXMLUtilities::GetAttributeValue(document, u"/x", u"tag", false), u"");
+    CXMLUtilities::SetAttributeValue(document, u"//b", u"c", u"2");
+    CXMLUtilities::SetAttributeValue(document, u"//b", u"d", u"3");
+    CXMLUtilities::SetNodeValue(document, u"//x", u"ignored");
+    CXMLUtilities::SetNodeValue(nullptr, u"//x", u"ignored");
+    EXPECT_THAT(text::ToUtf8(document->xml()), HasSubstr("<b c=\"2\" d=\"3\"/>"));
+
+    const IXMLDOMNodePtr nothing;
+    const struct {
+        std::function<void()> call;
+        std::string error;
+    } refused[] = {
+        {[&] { CXMLUtilities::GetNodeValue(nothing, u"//b", false); }, "551 "},
+        {[&] { CXMLUtilities::GetNodeValue(document, u"//x", true); }, "558 //x"},
+        {[&] { CXMLUtilities::GetAttributeValue(document, u"//b", u"x", true); }, "545 x"},
+        {[&] { CXMLUtilities::RemoveXMLElement(document); }, "551 "},
+        {[&] { CXMLUtilities::RemoveXMLAttribute(document, u"c"); }, "551 "},
+        {[&] { CXMLUtilities::AppendChildAt(document, u"//x", document, true, true); }, "null pointer"},
+    };
+    for (const auto& [call, error] : refused)
+        EXPECT_EQ(ErrorOf(call), error);
+}
+
+TEST(XMLUtilities, PutElementsWhereTheyBelong) {
+    const IXMLDOMDocument2Ptr document = Load(u"<r><A/><!-- --><B/><C><D e='1'/></C></r>");
+    const IXMLDOMNodePtr root = document->documentElement();
+    CXMLUtilities::InsertChildAfter(root, document->createElement(u"N"), {u"A", u"B"});
+    CXMLUtilities::InsertChildAfter(root->selectSingleNode(u"./A"), document->createElement(u"M"), {});
+    const IXMLDOMNodePtr c = root->selectSingleNode(u"./C");
+    CXMLUtilities::ReplaceXMLElement(c, CXMLUtilities::CloneNode(c, u"E"));
+    CXMLUtilities::AppendChild(root, root->selectSingleNode(u"./E/D"), true, true);
+    CXMLUtilities::RemoveXMLElement(root->selectSingleNode(u"./B"));
+    EXPECT_THAT(text::ToUtf8(root->xml()),
+                testing::StrEq("<r><D e=\"1\"/><A><M/></A><!-- --><N/><E><D e=\"1\"/></E></r>"));
+}
+
+TEST(XmlBuilder, BuildsElementByElement) {
+    CXmlBuilder builder;
+    builder.AddElementNS(u"FDT", u"x-schema:Some.xml");
+    builder.AddElement(u"Item");
+    builder.SetAttribute(u"id", 7);
+    builder.MoveToParent();
+    builder.AddElement(u"Item");
+    EXPECT_EQ(text::ToUtf8(builder.GetXML()),
+              "<FDT xmlns=\"x-schema:Some.xml\"><Item id=\"7\"/><Item/></FDT>");
+    for (int i = 0; i < 3; ++i)
+        builder.MoveToParent();
+    EXPECT_EQ(ErrorOf([&] { builder.SetAttribute(u"id", 7); }), "null pointer");
+}
+
+TEST(XmlNodeValueEnumerator, HandsOutOneValueAfterTheOther) {
+    CXmlNodeValueEnumerator values;
+    EXPECT_EQ(ErrorOf([&] { values.MoveNext(); }), "null pointer");
+    values.Load(u"<a><b c='1'/><b c='2'/></a>", u"//b/@c", false, GetNullNamespaceManager());
+    for (int round = 0; round < 2; ++round, values.Reset()) {
+        std::u16string all;
+        while (values.MoveNext())
+            all += values.GetValue().ToText();
+        EXPECT_EQ(all, u"12");
+    }
+}
+
+TEST(XMLComparer, ComparesDataNotForm) {
+    const struct {
+        std::u16string_view first, second;
+        bool equal;
+    } cases[] = {
+        {u"<a><b x='1'/><c y='2' z='3'/></a>", u"<a><c z='3' y='2'/><!-- --><b x='1'>text</b></a>", true},
+        {u"<a xmlns:f='u'><b x='1'/></a>", u"<other><b x='1'/><leaf/></other>", true},
+        {u"<a x='1'/>", u"<b x='1'/>", false},
+        {u"<a><b x='1'/></a>", u"<a><b x='1'/><b x='1'/></a>", false},
+        {u"<a xmlns:f='u' tag='1'/>", u"<a xmlns:f='u' f:tag='1'/>", false},
+    };
+    for (const auto& [first, second, equal] : cases)
+        EXPECT_EQ(CXMLComparer().Compare(Load(first)->documentElement(), Load(second)->documentElement()),
+                  equal)
+            << text::ToUtf8(first);
+}
+
+TEST(Translator, FillsInTheTextsOfTheWholeDocument) {
+    GetLanguageSupport()->AddText(u"A", u"Open");
+    const IXMLDOMDocument2Ptr document = Load(u"<m a='{A}'><b c='{}' d='{A' e='A'/></m>");
+    CTranslator::TranslateAttributeValues(document->selectSingleNode(u"//b"));
+    EXPECT_EQ(text::ToUtf8(document->xml()), "<m a=\"Open\"><b c=\"##\" d=\"{A\" e=\"A\"/></m>");
+    EXPECT_EQ(ErrorOf([] { CTranslator::TranslateAttributeValues(nullptr); }), "551 ");
+    GetLanguageSupport()->Clear();
+}
+
+}  // namespace
