@@ -1,18 +1,12 @@
 #include "platform/xml/Dom.h"
 
-#include <unistd.h>
-
-#include <filesystem>
-#include <fstream>
 #include <thread>
 
 #include "platform/com/Classes.h"
-#include "platform/files/Files.h"
 #include "platform/text/Text.h"
+#include "support/TemporaryFolder.h"
 
 namespace {
-
-namespace fs = std::filesystem;
 
 IXMLDOMDocument2Ptr NewDocument() {
     return CreateInstance<IXMLDOMDocument2>(CLSID_DOMDocument30);
@@ -39,18 +33,7 @@ HRESULT ErrorOf(const std::function<void()>& action) {
 
 class DomFiles : public testing::Test {
   protected:
-    DomFiles() {
-        std::string name = (fs::temp_directory_path() / "dom-XXXXXX").native();
-        folder_ = mkdtemp(name.data());
-    }
-    ~DomFiles() override { fs::remove_all(folder_); }
-
-    std::u16string Write(const std::string& name, std::string_view content) {
-        std::ofstream(folder_ / name, std::ios::binary) << content;
-        return files::FromNative((folder_ / name).native());
-    }
-
-    fs::path folder_;
+    const TemporaryFolder folder_;
 };
 
 TEST(Dom, ReadsAndWritesADocument) {
@@ -296,22 +279,23 @@ TEST(Dom, HugeAndHostileTextsAreErrors) {
 
 TEST_F(DomFiles, AFileIsReadInItsEncoding) {
     const std::u16string wide = u"\uFEFF<a>\u00E4</a>";
-    const std::pair<const char*, std::string> kFiles[] = {
-        {"bom.xml", "\xEF\xBB\xBF<a>\xC3\xA4</a>"},
-        {"latin.xml", "<?xml version='1.0' encoding='ISO-8859-1'?><a>\xE4</a>"},
-        {"wide.xml", std::string(reinterpret_cast<const char*>(wide.data()), wide.size() * 2)},
-        {"claims.xml", "<?xml version='1.0' encoding='utf-16'?><a>\xC3\xA4</a>"},
+    const std::pair<std::u16string_view, std::string> kFiles[] = {
+        {u"bom.xml", "\xEF\xBB\xBF<a>\xC3\xA4</a>"},
+        {u"latin.xml", "<?xml version='1.0' encoding='ISO-8859-1'?><a>\xE4</a>"},
+        {u"wide.xml", std::string(reinterpret_cast<const char*>(wide.data()), wide.size() * 2)},
+        {u"claims.xml", "<?xml version='1.0' encoding='utf-16'?><a>\xC3\xA4</a>"},
     };
     const auto document = NewDocument();
     for (const auto& [name, content] : kFiles) {
-        EXPECT_TRUE(document->load(Write(name, content))) << name;
-        EXPECT_EQ(document->text(), u"\u00E4") << name;
+        EXPECT_TRUE(document->load(folder_.Write(name, content))) << text::ToUtf8(name);
+        EXPECT_EQ(document->text(), u"\u00E4") << text::ToUtf8(name);
     }
-    const std::u16string broken = Write("broken.xml", "<a>\xE4</a>");
+    const std::u16string broken = folder_.Write(u"broken.xml", "<a>\xE4</a>");
     EXPECT_FALSE(document->load(broken));
     EXPECT_EQ(document->parseError().url, broken);
-    EXPECT_FALSE(document->load(Write("empty.xml", "")));
-    EXPECT_FALSE(document->load(Write("unknown.xml", "<?xml version='1.0' encoding='klingon'?><a/>")));
+    EXPECT_FALSE(document->load(folder_.Write(u"empty.xml", "")));
+    EXPECT_FALSE(
+        document->load(folder_.Write(u"unknown.xml", "<?xml version='1.0' encoding='klingon'?><a/>")));
 
     EXPECT_FALSE(document->load(broken + u"x"));
     EXPECT_EQ(document->parseError().errorCode, Hresult(0x80070002));
@@ -320,19 +304,20 @@ TEST_F(DomFiles, AFileIsReadInItsEncoding) {
 }
 
 TEST_F(DomFiles, OnlyEntitiesBesideTheFileAreRead) {
-    Write("texts.xml", "<?xml encoding='ISO-8859-1'?><b>\xE4</b>");
-    const std::u16string good = Write("good.xml", "<!DOCTYPE a [<!ENTITY t SYSTEM 'texts.xml'>]><a>&t;</a>");
+    folder_.Write(u"texts.xml", "<?xml encoding='ISO-8859-1'?><b>\xE4</b>");
+    const std::u16string good =
+        folder_.Write(u"good.xml", "<!DOCTYPE a [<!ENTITY t SYSTEM 'texts.xml'>]><a>&t;</a>");
     const auto document = NewDocument();
     EXPECT_FALSE(document->load(good));
     document->putResolveExternals(true);
     EXPECT_TRUE(document->load(good));
     EXPECT_EQ(document->documentElement()->xml(), u"<a><b>\u00E4</b></a>");
 
-    fs::create_directory(folder_ / "in");
-    const std::string addresses[] = {"../texts.xml", "file:texts.xml", folder_ / "texts.xml"};
+    const std::string addresses[] = {"../texts.xml", "file:texts.xml",
+                                     files::ToNative(folder_.In(u"texts.xml"))};
     for (const std::string& address : addresses)
         EXPECT_FALSE(document->load(
-            Write("in/bad.xml", "<!DOCTYPE a [<!ENTITY t SYSTEM '" + address + "'>]><a>&t;</a>")))
+            folder_.Write(u"in\\bad.xml", "<!DOCTYPE a [<!ENTITY t SYSTEM '" + address + "'>]><a>&t;</a>")))
             << address;
 }
 

@@ -1,18 +1,13 @@
-#include <unistd.h>
 
 #include <atomic>
-#include <filesystem>
-#include <fstream>
 #include <thread>
 
 #include "platform/com/Classes.h"
-#include "platform/files/Files.h"
 #include "platform/text/Text.h"
 #include "platform/xml/Dom.h"
+#include "support/TemporaryFolder.h"
 
 namespace {
-
-namespace fs = std::filesystem;
 
 constexpr const char* kTypes = R"(<?xml version="1.0"?>
 <Schema name="Types" xmlns="urn:schemas-microsoft-com:xml-data" xmlns:dt="urn:schemas-microsoft-com:datatypes">
@@ -53,25 +48,16 @@ constexpr const char* kMain = R"(<Schema xmlns="urn:schemas-microsoft-com:xml-da
 class Schemas : public testing::Test {
   protected:
     Schemas() {
-        std::string name = (fs::temp_directory_path() / "schemas-XXXXXX").native();
-        folder_ = mkdtemp(name.data());
-        cache_->add(u"x-schema:Types.xml", Write("Types.xml", kTypes));
-        cache_->add(u"x-schema:Main.xml", Write("Main.xml", kMain));
+        cache_->add(u"x-schema:Types.xml", folder_.Write(u"Types.xml", kTypes));
+        cache_->add(u"x-schema:Main.xml", folder_.Write(u"Main.xml", kMain));
         document_->putSchemas(cache_);
     }
-    ~Schemas() override { fs::remove_all(folder_); }
-
-    std::u16string Write(const std::string& name, std::string_view content) {
-        std::ofstream(folder_ / name, std::ios::binary) << content;
-        return files::FromNative((folder_ / name).native());
-    }
-
     bool LoadMain(std::u16string_view attributes, std::u16string_view content) {
         return document_->loadXML(u"<FDT xmlns='x-schema:Main.xml' xmlns:t='x-schema:Types.xml' " +
                                   std::u16string(attributes) + u">\n" + std::u16string(content) + u"</FDT>");
     }
 
-    fs::path folder_;
+    const TemporaryFolder folder_;
     const IXMLDOMSchemaCollectionPtr cache_ = CreateInstance<IXMLDOMSchemaCollection>(CLSID_XMLSchemaCache30);
     const IXMLDOMDocument2Ptr document_ = CreateInstance<IXMLDOMDocument2>(CLSID_DOMDocument30);
 };
@@ -85,7 +71,7 @@ TEST_F(SchemaCache, KnowsItsNamespacesAndRefusesOtherFiles) {
     EXPECT_EQ(cache_->namespaceURI(0), u"x-schema:Main.xml");
     EXPECT_THROW(cache_->namespaceURI(2), _com_error);
     for (const std::u16string& unusable :
-         {Write("a.xml", "<a/>"), Write("b.xml", "<Schema>"), std::u16string(u"C:\\no")})
+         {folder_.Write(u"a.xml", "<a/>"), folder_.Write(u"b.xml", "<Schema>"), std::u16string(u"C:\\no")})
         EXPECT_THROW(cache_->add(u"x-schema:Other.xml", unusable), _com_error);
     EXPECT_EQ(cache_->length(), 2);
 }
@@ -163,7 +149,7 @@ TEST_F(Schemas, LeaveOtherDocumentsAlone) {
 using SchemasThreads = Schemas;
 
 TEST_F(SchemasThreads, CanBeAddedWhileDocumentsAreChecked) {
-    const std::u16string path = Write("More.xml", kTypes);
+    const std::u16string path = folder_.Write(u"More.xml", kTypes);
     std::atomic<bool> done = false;
     std::thread adding([&] {
         for (int i = 0; i < 50; ++i)

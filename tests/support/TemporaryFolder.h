@@ -21,13 +21,16 @@ class TemporaryFolder {
 
     const std::u16string& Path() const { return path_; }
     std::u16string In(std::u16string_view name) const { return path_ + u"\\" + std::u16string(name); }
-    // With the folders in between.
-    void Write(std::u16string_view name, std::string_view bytes) const {
+    // With the folders in between; returns the path.
+    std::u16string Write(std::u16string_view name, std::string_view bytes) const {
         const std::filesystem::path path = files::ToNative(In(name));
         std::filesystem::create_directories(path.parent_path());
         std::ofstream(path, std::ios::binary) << bytes;
+        return In(name);
     }
-    void Write(std::u16string_view name, std::u16string_view text) const { Write(name, text::ToUtf8(text)); }
+    std::u16string Write(std::u16string_view name, std::u16string_view text) const {
+        return Write(name, text::ToUtf8(text));
+    }
 
   private:
     std::u16string path_;
