@@ -39,9 +39,7 @@ class JournalFrame : public IDTMNotification, public IContainerServices {
                      u"box");
         return userAnswer;
     }
-    void SignalProgress(std::u16string_view, uint16_t percent, bool show) override {
-        journal_.Add("progress", CConversions::to_string(uint32_t{percent}) + (show ? u"" : u" end"));
-    }
+    void SignalProgress(std::u16string_view, uint16_t, bool) override {}
     void SignalParameterChanged() override {}
     bool SignalSaveRequest() override { return true; }
     void SignalFunctionChanged() override {}
@@ -62,7 +60,7 @@ class JournalFrame : public IDTMNotification, public IContainerServices {
 
     std::u16string userAnswer;
 
-  private:
+  protected:
     Journal& journal_;
 };
 

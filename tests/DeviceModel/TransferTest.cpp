@@ -18,6 +18,13 @@ using testing::Not;
 
 constexpr char16_t kIdentity[] = u"FEE15F050703";  // the type code is E15F, the revision 3
 
+struct ProgressFrame : JournalFrame {
+    using JournalFrame::JournalFrame;
+    void SignalProgress(std::u16string_view, uint16_t percent, bool show) override {
+        journal_.Add("progress", CConversions::to_string(uint32_t{percent}) + (show ? u"" : u" end"));
+    }
+};
+
 class Transfer : public HartDevice, protected IDataSetPublisher, protected IAuditTrailSink {
   protected:
     Transfer() {
@@ -57,9 +64,10 @@ class Transfer : public HartDevice, protected IDataSetPublisher, protected IAudi
 
     bool isAborted = false;
     CVirtualMemory dataSet{nullptr, services, u"OfflineParameters", false};
+    ProgressFrame transferFrame{journal};
     CHARTIdentificationService identification{access};
-    const CUpDownLoadEnvironment environment{service, parameters, services, &frame, &identification,
-                                             &dtm,    this,       this,     &frame};
+    const CUpDownLoadEnvironment environment{service, parameters, services, &transferFrame, &identification,
+                                             &dtm,    this,       this,     &transferFrame};
     CHartUploadService upload{environment, *this};
     CHARTDownloadService download{environment, *this};
 
@@ -230,10 +238,10 @@ TEST_F(Transfer, ADownloadAsksBeforeItDropsUnappliedEdits) {
     EXPECT_THAT(Take("question"), ElementsAre());
 
     Edit(10, 7);
-    frame.userAnswer = u"<FDT resultMessage='buttonCancel'/>";
+    transferFrame.userAnswer = u"<FDT resultMessage='buttonCancel'/>";
     EXPECT_FALSE(download.HandleUnappliedData());
     EXPECT_EQ(Saved(10), 7u);
-    frame.userAnswer = u"<FDT resultMessage='buttonOk'/>";
+    transferFrame.userAnswer = u"<FDT resultMessage='buttonOk'/>";
     EXPECT_TRUE(download.HandleUnappliedData());
     EXPECT_EQ(Saved(10), 0u);
     EXPECT_THAT(Take("question"), ElementsAre("question box", "question box"));
