@@ -323,6 +323,12 @@ TEST_F(Transfer, OnlyTheExpectedDeviceIsIdentified) {
         EXPECT_EQ(identification.IsExpectedDeviceTypeConnected(), test.isExpected);
         EXPECT_EQ(text::ToUtf8(identification.GetErrorText()), test.error);
     }
+
+    // A description that names no identity fits no device, not even one that answers zeros.
+    CHARTIdentificationService unset(access);
+    answer = [](int, auto&) { return Answer{u"FE0000050700", 0, 0}; };
+    EXPECT_FALSE(unset.IsExpectedDeviceTypeConnected());
+    EXPECT_EQ(text::ToUtf8(unset.GetErrorText()), "##ERROR_IDENTIFICATION");
 }
 
 // Whatever the frame does meanwhile, the two commands' values belong to the same upload.

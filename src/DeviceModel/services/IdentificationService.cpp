@@ -41,15 +41,16 @@ std::u16string CHARTIdentificationService::PerformDataExchange() {
 }
 
 bool CHARTIdentificationService::CheckCommand0Response(std::u16string_view reply) {
-    if (reply.empty()) return false;
+    if (reply.empty() || !expected_) return false;
     CBinaryData data;
     data.SetFromHexString(reply, false);
-    std::array<uint8_t, 3> found{};
+    Identity found{};
     for (size_t i = 0; i < found.size(); ++i)
         found[i] = *data[kIdentityPositions[i]];
-    if (found == expected_) return true;
+    if (found == *expected_) return true;
 
-    errorText_ = text::Format(GetLanguageText(u"ERROR_MISMATCH_COMMAND_0"), expected_[0], expected_[1],
-                              expected_[2], found[0], found[1], found[2]);
+    const Identity& expected = *expected_;
+    errorText_ = text::Format(GetLanguageText(u"ERROR_MISMATCH_COMMAND_0"), expected[0], expected[1],
+                              expected[2], found[0], found[1], found[2]);
     return false;
 }

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 
 #include "DeviceModel/services/TransferServices.h"
 
@@ -14,7 +15,7 @@ class CHARTIdentificationService : public IIdentificationService {
 
     // The two bytes of the expanded device type code, and the device revision.
     void SetExpectedIdentity(uint8_t deviceType1, uint8_t deviceType2, uint8_t deviceRevision) {
-        expected_ = {deviceType1, deviceType2, deviceRevision};
+        expected_ = Identity{deviceType1, deviceType2, deviceRevision};
     }
 
     // Holds the access to the device from the first question to the answer.
@@ -22,10 +23,12 @@ class CHARTIdentificationService : public IIdentificationService {
     std::u16string GetErrorText() const override { return errorText_; }
 
   private:
+    using Identity = std::array<uint8_t, 3>;
+
     std::u16string PerformDataExchange();
     bool CheckCommand0Response(std::u16string_view reply);
 
     CHartAccessSynchron& access_;
-    std::array<uint8_t, 3> expected_{};
-    std::u16string errorText_;  // of the last check; the general one when that found no reason
+    std::optional<Identity> expected_;  // without one no device is the right one
+    std::u16string errorText_;          // of the last check; the general one when that found no reason
 };
