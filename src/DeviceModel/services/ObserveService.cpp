@@ -1,9 +1,12 @@
 #include "DeviceModel/services/ObserveService.h"
 
+#include <algorithm>
+
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/ParameterBase.h"
 #include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
+#include "foundation/Threading.h"
 #include "foundation/XMLLoader.h"
 
 namespace {
@@ -41,7 +44,11 @@ std::u16string CObserveService::GetObserveXML() {
             element->setAttribute(u"parameterID", static_cast<uint32_t>(id));
             element->setAttribute(u"name", parameter->GetName());
             element->setAttribute(u"label", GetLanguageText(parameter->GetLabel()));
-            element->setAttribute(u"unit", parameter->GetUnit());
+            // It can be the value of another parameter, which a device reply may be changing.
+            CAutoLock lock(environment_.parameters.GetLock());
+            const std::u16string unit = parameter->GetUnit();
+            lock.Unlock();
+            element->setAttribute(u"unit", unit);
             document->documentElement()->appendChild(element);
         }
         return document->xml();

@@ -1,6 +1,7 @@
 // <DeviceModel version="1">
-//     <OnlineData>00A1...</OnlineData>      the whole value buffer, hexadecimal, in order of the parameters'
-//     creation <OfflineData>00A1...</OfflineData> <TestData/>                           never used
+//     <OnlineData>00A1...</OnlineData>     the whole value buffer, in the order in which the parameters
+//     <OfflineData>00A1...</OfflineData>   were created
+//     <TestData/>                          never used
 //     <AdditionalData><Name Name="..."/></AdditionalData>
 // </DeviceModel>
 #include "DeviceModel/services/PersistenceService.h"
@@ -46,10 +47,11 @@ IPersistence* CPersistenceService::GetAdditionalData(std::u16string_view name) c
 }
 
 bool CPersistenceService::IsModified() const {
-    return parameters_.GetMemory(MemoryKind::Offline)->GetBufferAdministration()->IsModified();
+    return parameters_.IsModified(MemoryKind::Offline);
 }
 
 void CPersistenceService::ResetModified() {
+    const CAutoLock lock(parameters_.GetLock());
     parameters_.GetMemory(MemoryKind::Offline)->GetBufferAdministration()->ClearModified();
 }
 
