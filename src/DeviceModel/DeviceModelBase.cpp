@@ -14,10 +14,6 @@ CDeviceModelBase::~CDeviceModelBase() {
     LogInfo(u"Shutting down Device Model ...");
 }
 
-void CDeviceModelBase::SetBaseLibraryInterfaces(std::unique_ptr<CBaseLibraryInterfaces> interfaces) {
-    interfaces_ = std::move(interfaces);
-}
-
 void CDeviceModelBase::RunStep(const Location& step, const std::function<void()>& body,
                                const ErrorHandler& onError) {
     CBaseException error = HoldErrors(step, body);
@@ -39,7 +35,14 @@ void CDeviceModelBase::ReportFailure(const CBaseException& error, std::u16string
     interfaces_->dtmBase->SignalError(GetLanguageText(messageKey));
 }
 
-void CDeviceModelBase::Initialize(const CUIProgIds& uiProgIds) {
+void CDeviceModelBase::Initialize(std::unique_ptr<CBaseLibraryInterfaces> interfaces,
+                                  const CUIProgIds& uiProgIds) {
+    // The frame may try again after a failure. By then services and registry rely on what exists, and the
+    // value buffers have begun to grow.
+    if (online_)
+        throw CBaseException(u"CDeviceModelBase::Initialize", ErrorCode::NotSpecified,
+                             u"The device model has been initialized before");
+    interfaces_ = std::move(interfaces);
     uiProgIds_ = uiProgIds;
     CheckPrecondition(interfaces_ != nullptr, u"m_pBaseLibraryInterfaces");
     CheckPrecondition(interfaces_->dtmBase != nullptr, u"pDTMBase");

@@ -36,8 +36,8 @@ class CDeviceModelBase : public IDeviceModel {
     CDeviceModelBase& operator=(const CDeviceModelBase&) = delete;
 
     // Once. A failure is logged, told to the frame and raised; what exists by then stays until the
-    // destructor.
-    void Initialize(const CUIProgIds& uiProgIds);
+    // destructor, and a second try is refused.
+    void Initialize(std::unique_ptr<CBaseLibraryInterfaces> interfaces, const CUIProgIds& uiProgIds);
 
     const std::u16string& GetOnlineUIProgId() const { return uiProgIds_.online; }
     const std::u16string& GetOfflineUIProgId() const { return uiProgIds_.offline; }
@@ -58,7 +58,6 @@ class CDeviceModelBase : public IDeviceModel {
     ICommonServices* GetCommonServices() override { return &services_; }
 
   protected:
-    void SetBaseLibraryInterfaces(std::unique_ptr<CBaseLibraryInterfaces> interfaces);
     const CBaseLibraryInterfaces& GetBaseLibraryInterfaces() const { return *interfaces_; }
     IVirtualMemory& GetOnlineMemory() { return *online_; }
     IVirtualMemory& GetOfflineMemory() { return *offline_; }
@@ -76,13 +75,14 @@ class CDeviceModelBase : public IDeviceModel {
     virtual std::unique_ptr<IExportService> Callback_CreateExportService() { return nullptr; }
     virtual void Callback_RunInitializers() {}  // fills memories, commands and lists
 
-  private:
     using ErrorHandler = std::function<void(const CBaseException& error)>;
 
     // One creation step: an error gets the step's location, is handled, and goes on.
     static void RunStep(
         const Location& step, const std::function<void()>& body,
         const ErrorHandler& onError = [](const CBaseException&) {});
+
+  private:
     void CheckPrecondition(bool isMet, std::u16string_view missing);
     void ReportFailure(const CBaseException& error, std::u16string_view logText,
                        std::u16string_view messageKey);

@@ -1,14 +1,14 @@
 #include "DeviceModel/HARTDeviceModel.h"
 
 #include "DeviceModel/hart/HARTCommunicationService.h"
+#include "DeviceModel/parameters/Initializers.h"
 #include "DeviceModel/services/DownloadService.h"
 #include "DeviceModel/services/IdentificationService.h"
 #include "DeviceModel/services/UploadService.h"
 
 void CHARTDeviceModel::InitializeForDTM(std::unique_ptr<CBaseLibraryInterfaces> interfaces,
                                         const CUIProgIds& uiProgIds) {
-    SetBaseLibraryInterfaces(std::move(interfaces));
-    Initialize(uiProgIds);
+    Initialize(std::move(interfaces), uiProgIds);
 }
 
 std::unique_ptr<ICommunication> CHARTDeviceModel::Callback_CreateCommunicationService() {
@@ -37,4 +37,19 @@ std::unique_ptr<IUploadService> CHARTDeviceModel::Callback_CreateUploadService(
 std::unique_ptr<IDownloadService> CHARTDeviceModel::Callback_CreateDownloadService(
     const CUpDownLoadEnvironment& environment) {
     return std::make_unique<CHARTDownloadService>(environment, clock_);
+}
+
+void CHARTDeviceModel::Callback_RunInitializers() {
+    RunStep(u"CHARTDeviceModel::Callback_RunInitializers", [this] {
+        InitializeParameters(GetOnlineMemory(), GetCommonServices());
+        InitializeParameters(GetOfflineMemory(), nullptr);
+        auto& commands = dynamic_cast<ICommandBasedCommunication&>(*GetCommunicationService());
+        InitializeCommands(*commands.GetCommandAssembler(), *commands.GetCommandSelector());
+        InitializeTransfers(*GetUploadService(), *GetDownloadService());
+        InitializeServices();
+    });
+}
+
+void CHARTDeviceModel::InitializeParameters(IVirtualMemory& memory, ICommonServices* services) {
+    CStandardHartParameterInitializer(memory, services, GetOperations()).Initialize();
 }

@@ -1,8 +1,12 @@
-// A device model whose services talk HART. The description of one device derives from it and fills it.
+// A device model whose services talk HART. The description of one device derives from it and fills it, step
+// by step.
 #pragma once
 
 #include "DeviceModel/DeviceModelBase.h"
 #include "platform/threads/Clock.h"
+
+class CCommandAssembler;
+class CCommandSelector;
 
 class CHARTDeviceModel : public CDeviceModelBase {
   public:
@@ -18,6 +22,15 @@ class CHARTDeviceModel : public CDeviceModelBase {
         const CUpDownLoadEnvironment& environment) override;
     std::unique_ptr<IDownloadService> Callback_CreateDownloadService(
         const CUpDownLoadEnvironment& environment) override;
+
+    // Runs the steps below in their order. All services exist by then.
+    void Callback_RunInitializers() override;
+    // For the online memory, then for the offline one. Both get the same parameters, so only the first call
+    // brings the common services, which register the names. Here: what every HART device has.
+    virtual void InitializeParameters(IVirtualMemory& memory, ICommonServices* services);
+    virtual void InitializeCommands(CCommandAssembler& /*assembler*/, CCommandSelector& /*selector*/) {}
+    virtual void InitializeTransfers(IUploadService& /*upload*/, IDownloadService& /*download*/) {}
+    virtual void InitializeServices() {}  // the expected identity, for one
 
   private:
     const Clock& clock_;

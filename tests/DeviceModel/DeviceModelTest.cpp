@@ -7,6 +7,8 @@
 #include "DeviceModel/parameters/Initializers.h"
 #include "DeviceModel/parameters/NumericParameter.h"
 #include "DeviceModel/parameters/ParameterFactory.h"
+#include "DeviceModel/services/IdentificationService.h"
+#include "fdt/dtm/DataSetPublisher.h"
 #include "support/GlobalLog.h"
 
 namespace {
@@ -53,7 +55,6 @@ class Doubler : public CUpdaterBase {
 
 class SmallModel : public CDeviceModelBase {
   public:
-    using CDeviceModelBase::SetBaseLibraryInterfaces;
     CountingDevice* device = nullptr;
     std::function<void()> onOperations = [] {};
 
@@ -88,8 +89,7 @@ class DeviceModel : public testing::Test, protected IControlNotifications {
         auto interfaces = std::make_unique<CBaseLibraryInterfaces>();
         interfaces->dtmBase = &frame;
         interfaces->uiManager = this;
-        model.SetBaseLibraryInterfaces(std::move(interfaces));
-        model.Initialize({.offline = u"OfflineUI", .online = u"OnlineUI"});
+        model.Initialize(std::move(interfaces), {.offline = u"OfflineUI", .online = u"OnlineUI"});
         journal.Take();
     }
     uint8_t Value(int32_t kind, int32_t id) {
@@ -148,7 +148,7 @@ TEST_F(DeviceModel, SaysWhatIsMissingAndWhatFailed) {
         }
         return std::string("initialized");
     };
-    EXPECT_THROW(model.Initialize({}), CBaseException);
+    EXPECT_THROW(model.Initialize(nullptr, {}), CBaseException);
     EXPECT_THAT(journal.Take(), IsEmpty());
 
     model.onOperations = [] { throw std::runtime_error("no method fits"); };
@@ -156,6 +156,10 @@ TEST_F(DeviceModel, SaysWhatIsMissingAndWhatFailed) {
     EXPECT_THAT(error, testing::StartsWith("no method fits|CDeviceModelBase::Initialize"));
     EXPECT_THAT(error, HasSubstr("CDeviceModelBase::CreateOperations"));
     EXPECT_EQ(journal.Take().size(), 2u);  // the operations' text, then the model's
+
+    // A frame may try again. What the first try made is still in use.
+    EXPECT_THAT(initialize(), testing::StartsWith("The device model has been initialized before"));
+    EXPECT_EQ(model.GetParameters()->GetMemory(MemoryKind::Online)->GetName(), u"OnlineParameters");
 }
 
 TEST_F(DeviceModel, HasTheStandardHartParametersFirst) {
@@ -247,6 +251,80 @@ TEST_F(DeviceModel, DescribesTheObservedParameters) {
     EXPECT_THAT(text::ToUtf8(xml),
                 HasSubstr("<ObserveUIParams><Parameter parameterID=\"22\" name=\"p22\" label="));
     EXPECT_EQ(xml.find(u"99"), xml.npos);
+}
+
+// A HART device that tells its polling address.
+class AddressDevice : public CHARTDeviceModel {
+  public:
+    bool isDescriptionDamaged = false;
+
+  private:
+    void InitializeCommands(CCommandAssembler& assembler, CCommandSelector& selector) override {
+        if (isDescriptionDamaged) throw std::runtime_error("no such command");
+        auto command = std::make_unique<CHARTCommand>(7);
+        command->AddResponseItem(1, 0, 0, -1, 0);
+        command->AddResponseCode(std::make_unique<CHARTResponseCode>(0, ResponseType::Success, u"", u""));
+        assembler.AddCommand(std::move(command), 7);
+        selector.AddCommandIdentifier(1, 7, 0, false);
+    }
+    void InitializeTransfers(IUploadService& upload, IDownloadService&) override { upload.AddItem(1); }
+    void InitializeServices() override {
+        dynamic_cast<CHARTIdentificationService&>(*GetIdentificationService())
+            .SetExpectedIdentity(0xE1, 0x5F, 3);
+    }
+};
+
+class HartDeviceModel : public testing::Test, private IDataSetPublisher {
+  protected:
+    void Initialize(CHARTDeviceModel& model, std::unique_ptr<CBaseLibraryInterfaces> interfaces) {
+        interfaces->dtmBase = &frame;
+        interfaces->containerServices = &frame;
+        interfaces->dtmStatus = &road.dtm;
+        interfaces->persistenceManager = this;
+        model.InitializeForDTM(std::move(interfaces), {});
+    }
+    std::unique_ptr<CBaseLibraryInterfaces> WithAccess() {
+        auto interfaces = std::make_unique<CHartBaseLibraryInterfaces>();
+        interfaces->hartAccess = &road.hart;
+        return interfaces;
+    }
+
+    Journal journal;
+    JournalFrame frame{journal};
+    HartRoad road;
+
+  private:
+    void SetDirty() override {}
+    void Publish(bool, bool) override {}
+};
+
+TEST_F(HartDeviceModel, UploadsFromTheDeviceThatItsDescriptionNames) {
+    road.dtm.channel->device = [](int command, const std::u16string&) {
+        return ParentChannel::DeviceAnswer{command == 0 ? u"FEE15F050703" : u"05", 0, 0};
+    };
+    AddressDevice model;
+    Initialize(model, WithAccess());
+    bool isAborted = false;
+    EXPECT_TRUE(model.GetUploadService()->PerformUploadFromDevice(isAborted));
+    const IVirtualMemory& dataSet = *model.GetParameters()->GetMemory(MemoryKind::Offline);
+    EXPECT_EQ(dataSet.GetPrimitiveParameter(1)->GetValueWrapper()->GetUChar(), 5);
+}
+
+TEST_F(HartDeviceModel, NeedsTheAccessOnlyToTalkAndADescriptionThatHolds) {
+    CHARTDeviceModel offline;
+    Initialize(offline, std::make_unique<CBaseLibraryInterfaces>());
+    EXPECT_TRUE(offline.GetCommunicationService() && offline.GetOnlineConsistencyService());
+    EXPECT_FALSE(offline.GetIdentificationService());
+
+    AddressDevice damaged;
+    damaged.isDescriptionDamaged = true;
+    try {
+        Initialize(damaged, WithAccess());
+        ADD_FAILURE() << "a damaged description passed";
+    } catch (const CBaseException& error) {
+        EXPECT_THAT(text::ToUtf8(error.GetLocation()),
+                    HasSubstr("CHARTDeviceModel::Callback_RunInitializers"));
+    }
 }
 
 class OnlineConsistency : public DeviceModel {
