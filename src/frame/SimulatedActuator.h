@@ -1,0 +1,132 @@
+// A valve actuator as it looks from the HART line: command number and data bytes in, reply out, with a state
+// of its own that settings, time and whoever turns the valve change. Any thread may use it.
+//
+//     SimulatedActuator actuator;
+//     actuator.Execute(152, {'1', '2', '3'});   // sets the password; command 160 reads it back from now on
+//     actuator.Open();                          // no command moves the valve; time does it, by the clock
+//     actuator.Misbehave({.command = 160, .times = 2, .responseCode = ResponseCode::Busy});
+//     actuator.Misbehave({.losesConnection = true});   // as soon as the first one is used up
+//     actuator.Behave();
+#pragma once
+
+#include <deque>
+#include <limits>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <vector>
+
+#include "frame/Wire.h"
+#include "platform/threads/Clock.h"
+
+namespace ResponseCode {
+inline constexpr uint8_t InvalidSelection = 2;
+inline constexpr uint8_t TooLarge = 3;
+inline constexpr uint8_t TooSmall = 4;
+inline constexpr uint8_t TooFewBytes = 5;
+inline constexpr uint8_t WrongChangeCounter = 9;
+inline constexpr uint8_t Busy = 32;
+inline constexpr uint8_t NotImplemented = 64;
+}  // namespace ResponseCode
+
+namespace DeviceStatus {
+inline constexpr uint8_t ConfigurationChanged = 0x40;
+inline constexpr uint8_t MoreStatusAvailable = 0x10;
+inline constexpr uint8_t LoopCurrentFixed = 0x08;
+}  // namespace DeviceStatus
+
+// What goes wrong with an exchange. Whatever isn't named stays as it should be.
+struct Misbehaviour {
+    static constexpr int kAlways = std::numeric_limits<int>::max();
+
+    std::optional<uint8_t> command = {};  // none: all of them
+    int times = kAlways;
+
+    std::optional<uint8_t> responseCode = {};  // an error means that the command isn't carried out either
+    std::optional<uint8_t> communicationStatus = {};  // the request arrived garbled
+    bool moreStatusAvailable = false;
+    std::optional<uint8_t> answersAs = {};  // another command's number
+
+    std::optional<wire::Bytes> data = {};  // in place of the reply's own
+    int extraBytes = 0;                    // below zero: the last ones are missing
+    bool losesHalfByte = false;            // of the last one
+
+    uint32_t delay = 0;  // in milliseconds
+    bool isSilent = false;
+    bool losesConnection = false;
+};
+
+class SimulatedActuator {
+  public:
+    struct Reply {
+        enum class Arrival { Complete, WithoutLastHalfByte, Never, ConnectionLost };
+        Arrival arrival = Arrival::Complete;
+        uint32_t delay = 0;  // in milliseconds
+        uint8_t command = 0;
+        bool isCommunicationStatus = false;  // what `code` is: this, or a response code
+        uint8_t code = 0;
+        uint8_t deviceStatus = 0;
+        wire::Bytes data = {};
+    };
+
+    explicit SimulatedActuator(uint8_t pollingAddress = 0, const Clock& clock = SystemClock());
+
+    Reply Execute(uint8_t command, const wire::Bytes& data = {});
+    uint8_t GetPollingAddress() const;
+
+    void Open() { Move(Direction::Opening); }
+    void Close() { Move(Direction::Closing); }
+    void Stop() { Move(Direction::None); }
+    double GetPosition();           // in percent of opening
+    void LetValuesWander(bool on);  // measured values then waver a little, as real ones do
+
+    // Several wait in a row: for each command the first one counts that isn't used up.
+    void Misbehave(const Misbehaviour& misbehaviour);
+    void Behave();
+
+  private:
+    enum class Direction { None, Opening, Closing };
+    struct Setting;
+    static const Setting kSettings[];
+
+    void Move(Direction direction);
+    void Advance();
+    void Travel(uint32_t milliseconds);
+    Misbehaviour TakeMisbehaviour(uint8_t command);
+
+    Reply CarryOut(uint8_t command, const wire::Bytes& data);
+    Reply Write(const Setting& setting, const wire::Bytes& data);
+    Reply FixLoopCurrent(const wire::Bytes& data);
+    Reply ResetConfigurationChanged(const wire::Bytes& data);
+    wire::Bytes ReadPrimaryVariable() const;
+    wire::Bytes ReadLoopCurrent() const;
+    wire::Bytes ReadDynamicVariables() const;
+    wire::Bytes ReadActuatorStatus() const;
+
+    double MeasuredPosition() const;
+    double MeasuredTorque() const;
+    double PositionAsCurrent() const;  // in mA
+    double LoopCurrent() const;
+    double Waver(double swing) const;
+
+    const Clock& clock_;
+    mutable std::mutex lock_;  // over everything below
+
+    std::map<uint8_t, wire::Bytes> memory_;  // by the command that reads it: the data of its reply
+    uint8_t deviceStatus_ = 0;
+    float fixedCurrent_ = 0;  // 0: the current follows the position
+
+    uint32_t lastTick_;
+    uint64_t now_ = 0;  // milliseconds since the actuator was switched on
+    Direction direction_ = Direction::None;
+    double position_ = 0;
+    std::deque<uint64_t> recentStarts_;
+    uint32_t starts_ = 1289;
+    uint64_t runningTime_ = 51'840'000;  // in milliseconds
+    struct {
+        uint8_t closeTight = 0, openBreakout = 0, closing = 0, opening = 0;
+    } highestTorque_;
+    bool valuesWander_ = false;
+
+    std::vector<Misbehaviour> misbehaviours_;
+};
