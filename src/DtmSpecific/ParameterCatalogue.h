@@ -3,7 +3,9 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <iterator>
+#include <string_view>
 
 #include "DtmSpecific/catalogue/ActuatorSettings.h"
 #include "DtmSpecific/catalogue/ActuatorStatus.h"
@@ -23,13 +25,41 @@ constexpr void ForEachTable(Visit&& visit) {
     visit(HartVariables);
 }
 
-// Whether there is a parameter with this id, for the tables that name parameters.
-constexpr bool HasParameter(int32_t id) {
-    bool found = id >= 0 && id <= 2;  // those that every HART device has
-    ForEachTable([&](const auto& table) {
-        found |= std::ranges::find(table, id, [](const auto& row) { return row.id; }) != std::end(table);
+struct NamedParameter {
+    std::u16string_view name;
+    int32_t id;
+};
+
+// All of them, with those that every HART device has.
+inline constexpr auto NamedParameters = [] {
+    constexpr NamedParameter standard[] = {{u"polling_address", 1}, {u"tag", 2}, {u"device_status", 0}};
+    constexpr size_t count = [] {
+        size_t rows = 0;
+        ForEachTable([&rows](const auto& table) { rows += std::size(table); });
+        return rows;
+    }();
+    std::array<NamedParameter, std::size(standard) + count> all;
+    auto next = std::ranges::copy(standard, all.begin()).out;
+    ForEachTable([&next](const auto& table) {
+        for (const auto& row : table)
+            *next++ = {row.name, row.id};
     });
-    return found;
+    return all;
+}();
+
+constexpr bool HasParameter(int32_t id) {
+    return std::ranges::find(NamedParameters, id, &NamedParameter::id) != NamedParameters.end();
 }
+
+// A parameter written by its name. In a constant table a name that no parameter has doesn't compile.
+class ParameterId {
+  public:
+    constexpr ParameterId(const char16_t* name)
+        : id_(std::ranges::find(NamedParameters, std::u16string_view(name), &NamedParameter::name)->id) {}
+    constexpr operator int32_t() const { return id_; }
+
+  private:
+    int32_t id_;
+};
 
 }  // namespace Catalogue

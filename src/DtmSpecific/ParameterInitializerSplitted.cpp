@@ -1,11 +1,9 @@
 #include "DtmSpecific/ParameterInitializerSplitted.h"
 
-#include <vector>
-
 #include "DeviceModel/parameters/ParameterFactory.h"
+#include "DtmSpecific/GuardedInitialization.h"
 #include "DtmSpecific/ParameterCatalogue.h"
 #include "DtmSpecific/Updaters.h"
-#include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
 
 using namespace Catalogue;
@@ -25,13 +23,12 @@ static_assert(SizeOf(CodeTables) == 36);
 static_assert(SizeOf(HartVariables) == 162);
 
 consteval bool AreUnique(auto column) {
-    std::vector<decltype(column(ActuatorSettings[0]))> all;
-    ForEachTable([&](const auto& table) { std::ranges::transform(table, std::back_inserter(all), column); });
-    std::ranges::sort(all);
-    return std::ranges::adjacent_find(all) == all.end();
+    auto all = NamedParameters;
+    std::ranges::sort(all, {}, column);
+    return std::ranges::adjacent_find(all, {}, column) == all.end();
 }
-static_assert(AreUnique([](const auto& row) { return row.id; }));
-static_assert(AreUnique([](const auto& row) { return std::u16string_view(row.name); }));
+static_assert(AreUnique(&NamedParameter::id));
+static_assert(AreUnique(&NamedParameter::name));
 static_assert(std::ranges::all_of(ParameterTexts, [](const TextRow& row) { return HasParameter(row.id); }));
 
 constexpr int32_t kDeviceStatus = 0;
@@ -138,7 +135,7 @@ void EnableChangeNotifications(const IVirtualMemory& memory) {
 }  // namespace
 
 void CParameterInitializerSplitted::Initialize() {
-    const CBaseException error = HoldErrors(u"CParameterInitializerSplitted::Initialize", [this] {
+    InitializeGuarded(u"CParameterInitializerSplitted::Initialize", [this] {
         IVirtualMemory& memory = GetMemory();
         // A method's own memory has no device status.
         if (auto* status = dynamic_cast<CBitEnumParameter*>(memory.LookupParameter(kDeviceStatus)))
@@ -153,5 +150,4 @@ void CParameterInitializerSplitted::Initialize() {
         DefineGroups(factory);
         EnableChangeNotifications(memory);
     });
-    if (error.IsSet()) LogError(u"", error);
 }

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <utility>
+
+#include "foundation/Guards.h"
+
+// Runs the body of an initializer: an error ends it and is logged, what was done before stays.
+template <class Body>
+void InitializeGuarded(const Location& initializer, Body&& body) {
+    const CBaseException error = HoldErrors(initializer, std::forward<Body>(body));
+    if (error.IsSet()) LogError(u"", error);
+}

@@ -1,0 +1,56 @@
+// What the actuator may answer to a command, and the text that tells the user.
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+
+#include "DeviceModel/hart/Command.h"
+
+namespace Commands {
+
+struct CodeRow {
+    uint8_t code;
+    ResponseType type;
+    const char16_t* text;
+};
+using Codes = std::initializer_list<CodeRow>;
+using enum ResponseType;
+
+// clang-format off
+inline constexpr CodeRow
+    NoError               = { 0, Success,        u"no_command_specific_errors"},
+    InvalidSelection      = { 2, DataEntryError, u"invalid_selection"},
+    InvalidPollingAddress = { 2, DataEntryError, u"invalid_poll_address_selection"},
+    TooLarge              = { 3, DataEntryError, u"passed_parameter_too_large"},
+    TooSmall              = { 4, DataEntryError, u"passed_parameter_too_small"},
+    TooFewBytes           = { 5, DataEntryError, u"too_few_data_bytes_recieved"},
+    SettingRefused        = { 6, DataEntryError, u"xmtr_specific_command_error"},
+    DeviceError           = { 6, MiscError,      u"xmtr_specific_command_error"},
+    WriteProtected        = { 7, ModeError,      u"in_write_protect_mode"},
+    UpdateFailure         = { 8, MiscWarning,    u"update_failure"},
+    UpdateInProgress      = { 8, MiscWarning,    u"update_in_progress"},
+    InvalidDate           = { 9, DataEntryError, u"invalid_date_code_detected"},
+    ChangedAgain          = { 9, MiscError,      u"CMD_38_9_Descr"},
+    InMultidrop           = {11, ModeError,      u"in_multidrop_mode"},
+    InvalidMode           = {12, ModeError,      u"invalid_mode_selection"},
+    MainVariablesSent     = {14, MiscWarning,    u"CMD_9_14_Descr"},
+    StatusChanged         = {14, MiscWarning,    u"CMD_48_14_Descr"},
+    AccessRestricted      = {16, ModeError,      u"access_restricted"},
+    ReplyTruncated        = {30, MiscWarning,    u"CMD_9_30_Descr"},
+    Busy                  = {32, ModeError,      u"busy"},
+    ResponseInitiated     = {33, ModeError,      u"delayed_response_initiated"},
+    ResponseRunning       = {34, ModeError,      u"delayed_response_running"},
+    ResponseDead          = {35, ModeError,      u"delayed_response_dead"},
+    ResponseConflict      = {36, ModeError,      u"delayed_response_conflict"};
+// clang-format on
+
+// Those that several commands share.
+inline constexpr Codes ActuatorCodes = {NoError,        InvalidSelection, TooLarge,
+                                        TooSmall,       TooFewBytes,      SettingRefused,
+                                        WriteProtected, AccessRestricted, Busy};
+inline constexpr Codes VariableCodes = {NoError, DeviceError, UpdateFailure, AccessRestricted};
+inline constexpr Codes ReadCodes = {NoError, AccessRestricted, Busy};
+inline constexpr Codes WriteCodes = {NoError,        TooFewBytes,      DeviceError,
+                                     WriteProtected, AccessRestricted, Busy};
+
+}  // namespace Commands
