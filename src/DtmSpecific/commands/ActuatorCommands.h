@@ -24,8 +24,8 @@ inline constexpr SettingRow Settings[] = {
     {145, u"Dead_Band"},
     {146, u"start_of_closing_temporized_zone_var"},
     {147, u"end_of_closing_temporized_zone_var"},
-    {148, u"start_of_opening_temporized_zone_var"},
     {149, u"end_of_opening_temporized_zone_var"},
+    {148, u"start_of_opening_temporized_zone_var"},
     {150, u"timer_open_direction_expected_var"},
     {151, u"timer_close_direction_expected_var"},
     {152, u"user_password_var"},
@@ -156,10 +156,10 @@ inline constexpr Item DataSheet[] = {
 };
 
 inline constexpr CommandRow ActuatorCommands[] = {
-    // no  picked  request  reply             codes
-    {159,  ToRead, NoData,  ActuatorState,    ActuatorCodes},
-    {160,  ToRead, NoData,  ActuatorSettings, ActuatorCodes},
-    {161,  ToRead, NoData,  DataSheet,        ActuatorCodes},
+    // no picked  request reply             codes
+    {159, ToRead, NoData, ActuatorState,    ActuatorCodes},
+    {160, ToRead, NoData, ActuatorSettings, ActuatorCodes},
+    {161, ToRead, NoData, DataSheet,        ActuatorCodes},
 };
 
 // clang-format on

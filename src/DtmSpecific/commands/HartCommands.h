@@ -53,8 +53,8 @@ inline constexpr Item DynamicVariables[] = {
     {20, All,  DynamicVariable(QV, Variable, Value)},
 };
 
-// Members that the actuator's device variables don't have. What reaches nothing has no bytes, so a device that
-// sends them isn't understood; nothing asks for this reply.
+// Members that the actuator's device variables don't have. What reaches nothing has no bytes, so a reply with
+// them isn't understood; nobody asks for it.
 enum { DataQuality = 12, LimitStatus, FamilyStatus, Classification };
 
 inline constexpr Item DeviceVariables[] = {
@@ -63,23 +63,23 @@ inline constexpr Item DeviceVariables[] = {
     { 2, All,  DeviceVariable(u"device_variable_code_1", Classification)},
     { 3, All,  DeviceVariable(u"device_variable_code_1", Unit)},
     { 4, All,  DeviceVariable(u"device_variable_code_1", Value)},
-    { 8, 0xC0,DeviceVariable(u"device_variable_code_1", DataQuality)},
-    { 8, 0x30,DeviceVariable(u"device_variable_code_1", LimitStatus)},
-    { 8, 0x0F,DeviceVariable(u"device_variable_code_1", FamilyStatus)},
+    { 8, 0xC0, DeviceVariable(u"device_variable_code_1", DataQuality)},
+    { 8, 0x30, DeviceVariable(u"device_variable_code_1", LimitStatus)},
+    { 8, 0x0F, DeviceVariable(u"device_variable_code_1", FamilyStatus)},
     { 9, All,  u"device_variable_code_2"},
     {10, All,  DeviceVariable(u"device_variable_code_2", Classification)},
     {11, All,  DeviceVariable(u"device_variable_code_2", Unit)},
     {12, All,  DeviceVariable(u"device_variable_code_2", Value)},
-    {16, 0xC0,DeviceVariable(u"device_variable_code_2", DataQuality)},
-    {16, 0x30,DeviceVariable(u"device_variable_code_2", LimitStatus)},
-    {16, 0x0F,DeviceVariable(u"device_variable_code_2", FamilyStatus)},
+    {16, 0xC0, DeviceVariable(u"device_variable_code_2", DataQuality)},
+    {16, 0x30, DeviceVariable(u"device_variable_code_2", LimitStatus)},
+    {16, 0x0F, DeviceVariable(u"device_variable_code_2", FamilyStatus)},
     {17, All,  u"device_variable_code_3"},
     {18, All,  DeviceVariable(u"device_variable_code_3", Classification)},
     {19, All,  DeviceVariable(u"device_variable_code_3", Unit)},
     {20, All,  DeviceVariable(u"device_variable_code_3", Value)},
-    {24, 0xC0,DeviceVariable(u"device_variable_code_3", DataQuality)},
-    {24, 0x30,DeviceVariable(u"device_variable_code_3", LimitStatus)},
-    {24, 0x0F,DeviceVariable(u"device_variable_code_3", FamilyStatus)},
+    {24, 0xC0, DeviceVariable(u"device_variable_code_3", DataQuality)},
+    {24, 0x30, DeviceVariable(u"device_variable_code_3", LimitStatus)},
+    {24, 0x0F, DeviceVariable(u"device_variable_code_3", FamilyStatus)},
 };
 
 inline constexpr Item LoopConfiguration[] = {
@@ -106,14 +106,6 @@ inline constexpr Item FinalAssemblyNumber[] = {
 inline constexpr Item ChangeCounter[] = {
     { 0, All,  u"config_change_counter"},
 };
-inline constexpr Item KnownStatus[] = {
-    { 0, All,  u"device_specific_status_0"},
-    { 1, All,  u"device_specific_status_1"},
-    { 2, All,  u"device_specific_status_2"},
-    { 3, All,  u"device_specific_status_3"},
-    { 4, All,  u"device_specific_status_4"},
-    { 5, All,  u"device_specific_status_5"},
-};
 inline constexpr Item AdditionalStatus[] = {
     { 0, All,  u"device_specific_status_0"},
     { 1, All,  u"device_specific_status_1"},
@@ -125,6 +117,7 @@ inline constexpr Item AdditionalStatus[] = {
     { 7, All,  Unasked(u"dummy")},
     { 8, All,  Unasked(u"dummy")},
 };
+inline constexpr Layout KnownStatus = Layout(AdditionalStatus).first(6);
 inline constexpr Item FixedCurrent[] = {
     { 0, All,  u"fixed_current_level"},
 };
@@ -140,35 +133,26 @@ inline constexpr CommandRow HartCommands[] = {
     {  1, ToRead,  NoData,              PrimaryVariable,     VariableCodes},
     {  2, ToRead,  NoData,              LoopCurrent,         VariableCodes},
     {  3, ToRead,  NoData,              DynamicVariables,    VariableCodes},
-    {  9, Never,   NoData,              DeviceVariables,     {NoError, InvalidSelection, TooFewBytes, DeviceError,
-                                                              UpdateFailure, MainVariablesSent, AccessRestricted,
-                                                              ReplyTruncated}},
-    {  6, ToWrite, LoopConfiguration,   LoopConfiguration,   {NoError, InvalidPollingAddress, TooFewBytes, DeviceError,
-                                                              WriteProtected, InvalidMode, AccessRestricted, Busy}},
+    {  9, Never,   NoData,              DeviceVariables,     DeviceVariableCodes},
+    {  6, ToWrite, LoopConfiguration,   LoopConfiguration,   LoopConfigurationCodes},
     {  7, ToRead,  NoData,              LoopConfiguration,   {NoError, AccessRestricted}},
-    {  8, Never,   NoData,              NoData,              {NoError, AccessRestricted}},
-    { 14, Never,   NoData,              NoData,              ReadCodes},
-    { 15, Never,   NoData,              NoData,              ReadCodes},
+    {  8, Never,   NoData,              NoData,              {NoError, AccessRestricted}},  // classes
+    { 14, Never,   NoData,              NoData,              ReadCodes},  // transducer information
+    { 15, Never,   NoData,              NoData,              ReadCodes},  // output information
     { 12, ToRead,  NoData,              Message,             ReadCodes},
     { 17, ToWrite, Message,             Message,             WriteCodes},
     { 13, ToRead,  NoData,              TagDescriptorDate,   ReadCodes},
-    { 18, ToWrite, TagDescriptorDate,   TagDescriptorDate,   {NoError, TooFewBytes, DeviceError, WriteProtected,
-                                                              InvalidDate, AccessRestricted, Busy}},
+    { 18, ToWrite, TagDescriptorDate,   TagDescriptorDate,   DateCodes},
     { 16, ToRead,  NoData,              FinalAssemblyNumber, ReadCodes},
     { 19, ToWrite, FinalAssemblyNumber, FinalAssemblyNumber, WriteCodes},
     { 20, ToRead,  NoData,              LongTag,             ReadCodes},
-    { 22, ToWrite, LongTag,             LongTag,             {NoError, TooFewBytes, DeviceError, WriteProtected,
-                                                              AccessRestricted, Busy, ResponseInitiated,
-                                                              ResponseRunning, ResponseDead, ResponseConflict}},
-    { 38, Never,   NoData,              ChangeCounter,       {NoError, TooFewBytes, DeviceError, WriteProtected,
-                                                              ChangedAgain, AccessRestricted},
+    { 22, ToWrite, LongTag,             LongTag,             LongTagCodes},
+    { 38, Never,   NoData,              ChangeCounter,       ChangeCounterCodes,
                    ChangeCounter,       ChangeCounter},
-    { 48, ToRead,  NoData,              AdditionalStatus,    {NoError, TooFewBytes, DeviceError, UpdateInProgress,
-                                                              StatusChanged, AccessRestricted},
+    { 48, ToRead,  NoData,              AdditionalStatus,    StatusCodes,
                    KnownStatus,         AdditionalStatus},
-    { 40, Never,   FixedCurrent,        FixedCurrent,        {NoError, TooLarge, TooSmall, TooFewBytes, DeviceError,
-                                                              WriteProtected, InMultidrop, AccessRestricted, Busy}},
-    { 42, Never,   NoData,              NoData,              {NoError, DeviceError, AccessRestricted, Busy}},
+    { 40, Never,   FixedCurrent,        FixedCurrent,        FixedCurrentCodes},
+    { 42, Never,   NoData,              NoData,              ResetCodes},  // device reset
     { 49, ToWrite, TransducerNumber,    TransducerNumber,    WriteCodes},
 };
 

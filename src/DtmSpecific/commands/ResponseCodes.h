@@ -42,15 +42,28 @@ inline constexpr CodeRow
     ResponseRunning       = {34, ModeError,      u"delayed_response_running"},
     ResponseDead          = {35, ModeError,      u"delayed_response_dead"},
     ResponseConflict      = {36, ModeError,      u"delayed_response_conflict"};
-// clang-format on
 
-// Those that several commands share.
-inline constexpr Codes ActuatorCodes = {NoError,        InvalidSelection, TooLarge,
-                                        TooSmall,       TooFewBytes,      SettingRefused,
-                                        WriteProtected, AccessRestricted, Busy};
-inline constexpr Codes VariableCodes = {NoError, DeviceError, UpdateFailure, AccessRestricted};
-inline constexpr Codes ReadCodes = {NoError, AccessRestricted, Busy};
-inline constexpr Codes WriteCodes = {NoError,        TooFewBytes,      DeviceError,
-                                     WriteProtected, AccessRestricted, Busy};
+inline constexpr Codes
+    ActuatorCodes          = {NoError, InvalidSelection, TooLarge, TooSmall, TooFewBytes, SettingRefused,
+                              WriteProtected, AccessRestricted, Busy},
+    ReadCodes              = {NoError, AccessRestricted, Busy},
+    WriteCodes             = {NoError, TooFewBytes, DeviceError, WriteProtected, AccessRestricted, Busy},
+    VariableCodes          = {NoError, DeviceError, UpdateFailure, AccessRestricted},
+    DeviceVariableCodes    = {NoError, InvalidSelection, TooFewBytes, DeviceError, UpdateFailure,
+                              MainVariablesSent, AccessRestricted, ReplyTruncated},
+    LoopConfigurationCodes = {NoError, InvalidPollingAddress, TooFewBytes, DeviceError, WriteProtected,
+                              InvalidMode, AccessRestricted, Busy},
+    DateCodes              = {NoError, TooFewBytes, DeviceError, WriteProtected, InvalidDate,
+                              AccessRestricted, Busy},
+    LongTagCodes           = {NoError, TooFewBytes, DeviceError, WriteProtected, AccessRestricted, Busy,
+                              ResponseInitiated, ResponseRunning, ResponseDead, ResponseConflict},
+    ChangeCounterCodes     = {NoError, TooFewBytes, DeviceError, WriteProtected, ChangedAgain,
+                              AccessRestricted},
+    StatusCodes            = {NoError, TooFewBytes, DeviceError, UpdateInProgress, StatusChanged,
+                              AccessRestricted},
+    FixedCurrentCodes      = {NoError, TooLarge, TooSmall, TooFewBytes, DeviceError, WriteProtected,
+                              InMultidrop, AccessRestricted, Busy},
+    ResetCodes             = {NoError, DeviceError, AccessRestricted, Busy};
+// clang-format on
 
 }  // namespace Commands

@@ -1,0 +1,192 @@
+// The actuator's commands in the services that use them, on the way to a channel.
+#include <set>
+
+#include "DeviceModel/HARTDeviceModel.h"
+#include "DeviceModel/HartDevice.h"
+#include "DeviceModel/hart/CommandData.h"
+#include "DtmSpecific/CommunicationInitializers.h"
+#include "DtmSpecific/Identity.h"
+#include "DtmSpecific/ParameterInitializer.h"
+#include "DtmSpecific/commands/ActuatorCommands.h"
+#include "DtmSpecific/commands/HartCommands.h"
+#include "fdt/dtm/DataSetPublisher.h"
+#include "foundation/LanguageSupport.h"
+#include "support/GlobalLog.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+std::u16string ToHex(const std::vector<uint8_t>& data) {
+    return CConversions::to_hex_string(data.data(), static_cast<uint32_t>(data.size()));
+}
+
+class ActuatorModel : public CHARTDeviceModel {
+  public:
+    using CHARTDeviceModel::CHARTDeviceModel;
+    CHARTCommunicationService& Service() {
+        return dynamic_cast<CHARTCommunicationService&>(*GetCommunicationService());
+    }
+
+  private:
+    void Callback_RunInitializers() override {
+        CHARTParameterInitializer(GetOnlineMemory(), GetCommonServices(), GetOperations()).Initialize();
+        CHARTParameterInitializer(GetOfflineMemory(), nullptr, GetOperations()).Initialize();
+        CCommandInitializerCustom(*Service().GetCommandAssembler(), *Service().GetCommandSelector())
+            .Initialize();
+        CCommunicationServiceInitializer(*GetUploadService(), *GetDownloadService()).Initialize();
+        CDeviceModelServicesInitializer(*this).Initialize();
+    }
+};
+
+class ActuatorCommands : public HartDevice, private IDataSetPublisher {
+  protected:
+    ActuatorCommands() {
+        GetLanguageSupport()->AddText(u"user_password_var_Default", u"000");
+        auto interfaces = std::make_unique<CHartBaseLibraryInterfaces>();
+        interfaces->dtmBase = &frame;
+        interfaces->containerServices = &frame;
+        interfaces->dtmStatus = &dtm;
+        interfaces->hartAccess = &access;
+        interfaces->persistenceManager = this;
+        model.InitializeForDTM(std::move(interfaces), {});
+        answer = [this](int command, const std::u16string&) {
+            std::vector<uint8_t> data(commands.GetExpectedResponseLength({command, 0}));
+            if (command == 0) {
+                data[1] = Identity::DeviceType >> 8;
+                data[2] = Identity::DeviceType & 0xFF;
+                data[5] = Identity::DeviceRevision;
+            }
+            return Answer{ToHex(data), 0, 0};
+        };
+        journal.Take();
+    }
+
+    IVirtualMemory& Memory() { return *model.GetParameters()->GetCurrentMemory(); }
+    uint32_t Get(int32_t id) { return Memory().GetPrimitiveParameter(id)->GetValueWrapper()->GetUInt(); }
+    size_t RequestLength(int command, int transaction = 0) {
+        return commands.BuildRequestData(command, transaction).size() / 2;
+    }
+
+    ActuatorModel model{*this};
+    CCommandAssembler& commands = *model.Service().GetCommandAssembler();
+    CCommandSelector& selector = *model.Service().GetCommandSelector();
+
+  private:
+    void SetDirty() override {}
+    void Publish(bool, bool) override {}
+};
+
+}  // namespace
+
+TEST_F(ActuatorCommands, CarryAsManyBytesAsTheManualSays) {
+    constexpr struct {
+        int first, last;
+        size_t request, reply;
+    } cases[] = {
+        {0, 0, 0, 22},    {1, 1, 0, 5},     {2, 2, 0, 8},     {3, 3, 0, 24},    {6, 6, 2, 2},
+        {7, 7, 0, 2},     {8, 8, 0, 0},     {9, 9, 0, 19},    {11, 11, 6, 22},  {12, 12, 0, 24},
+        {13, 13, 0, 21},  {14, 15, 0, 0},   {16, 16, 0, 3},   {17, 17, 24, 24}, {18, 18, 21, 21},
+        {19, 19, 3, 3},   {20, 20, 0, 32},  {21, 21, 32, 22}, {22, 22, 32, 32}, {38, 38, 0, 2},
+        {40, 40, 4, 4},   {42, 42, 0, 0},   {48, 48, 0, 9},   {49, 49, 3, 3},   {133, 149, 1, 1},
+        {150, 151, 2, 2}, {152, 152, 3, 3}, {153, 153, 8, 8}, {154, 158, 1, 1}, {159, 159, 0, 32},
+        {160, 160, 0, 34}, {161, 161, 0, 42},
+    };
+    size_t expected = 0;
+    for (const auto& [first, last, request, reply] : cases)
+        for (int command = first; command <= last; ++command, ++expected) {
+            ASSERT_TRUE(commands.FindCommand(command)) << command;
+            EXPECT_EQ(RequestLength(command), request) << command;
+            EXPECT_EQ(commands.GetExpectedResponseLength({command, 0}), reply) << command;
+        }
+    EXPECT_EQ(expected, 54u);
+    size_t known = 0;
+    for (int command = 0; command < 256; ++command)
+        known += commands.FindCommand(command) != nullptr;
+    EXPECT_EQ(known, expected);
+
+    EXPECT_EQ(RequestLength(38, 1), 2u);
+    EXPECT_EQ(RequestLength(48, 1), 6u);
+    EXPECT_EQ(commands.GetExpectedResponseLength({48, 1}), 9u);
+}
+
+TEST_F(ActuatorCommands, HaveEachValueWhereTheManualHasIt) {
+    const auto check = [this](const Commands::CommandRow& row) {
+        if (row.number == 9) return;  // its replies lack what the device variables lack
+        const CTransaction& transaction = *commands.FindTransaction({row.number, 0});
+        const auto compare = [&](const std::vector<CTransactionItem>& items, Commands::Layout layout) {
+            std::vector<uint8_t> data(64);
+            CommandDataWalk walk(items, Memory());
+            for (const Commands::Item& item : layout) {
+                ASSERT_TRUE(walk.Next());
+                EXPECT_EQ(walk.Bytes(data).data() - data.data(), item.byte) << int{row.number};
+            }
+            EXPECT_FALSE(walk.Next());
+        };
+        compare(transaction.GetRequestItems(), row.request);
+        compare(transaction.GetResponseItems(), row.reply);
+    };
+    std::ranges::for_each(Commands::ActuatorCommands, check);
+    std::ranges::for_each(Commands::HartCommands, check);
+}
+
+TEST_F(ActuatorCommands, ArePickedByTheParameterThatIsWanted) {
+    constexpr int none = -1;
+    constexpr struct {
+        int32_t id;
+        int read, write;
+    } cases[] = {
+        {1, 7, 6},        {2, 13, 18},      {13, none, none}, {16, none, 133},   {17, none, 49},
+        {18, 160, 134},   {21, 1, none},    {22, 3, none},    {25, 1, none},     {112, 159, none},
+        {164, 0, none},   {195, 20, 22},    {196, none, none}, {215, 2, none},   {217, 2, none},
+        {300, none, none}, {301, none, none}, {302, none, none}, {303, none, none},
+    };
+    const auto pick = [this](int32_t id, bool write) {
+        return selector.HasCommandIdentifier(id, write)
+                   ? selector.GetCommandIdentifierForParameter(id, write).commandNumber
+                   : none;
+    };
+    for (const auto& [id, read, write] : cases) {
+        EXPECT_EQ(pick(id, false), read) << id;
+        EXPECT_EQ(pick(id, true), write) << id;
+    }
+    int reads = 0;
+    int writes = 0;
+    for (const int32_t id : Memory().GetParameterIds()) {
+        reads += selector.HasCommandIdentifier(id, false);
+        writes += selector.HasCommandIdentifier(id, true);
+    }
+    EXPECT_EQ(reads, 132);
+    EXPECT_EQ(writes, 35);
+}
+
+TEST_F(ActuatorCommands, FillTheParametersThatShareAByte) {
+    const struct {
+        int command;
+        std::map<size_t, uint8_t> bytes;  // all others are 0
+        std::map<int32_t, uint32_t> values;
+    } cases[] = {
+        {0, {{7, 0x2B}}, {{190, 5}, {166, 3}}},
+        {159, {{28, 0xA3}, {29, 200}}, {{302, 1}, {303, 0}, {301, 1}, {90, 0}, {106, 3}, {107, 200}}},
+        {160, {{1, 0x3A}, {2, 0x0D}}, {{19, 3}, {18, 10}, {33, 1}, {32, 5}}},
+        {161, {{0, 0x55}}, {{118, 2}, {117, 2}, {116, 1}, {115, 1}}},
+    };
+    for (const auto& [command, bytes, values] : cases) {
+        std::vector<uint8_t> data(commands.GetExpectedResponseLength({command, 0}));
+        for (const auto& [place, byte] : bytes)
+            data[place] = byte;
+        commands.DisassembleResponse({command, 0}, ToHex(data));
+        for (const auto& [id, value] : values)
+            EXPECT_EQ(Get(id), value) << id;
+    }
+}
+
+TEST_F(ActuatorCommands, TransferWhatBelongsToTheDataSet) {
+    bool aborted = false;
+    EXPECT_TRUE(model.GetUploadService()->PerformUploadFromDevice(aborted));
+    EXPECT_THAT(Take("command"),
+                ElementsAre("command 0 ", "command 160 ", "command 1 ", "command 3 ", "command 159 ",
+                            "command 161 ", "command 0 ", "command 7 ", "command 13 ", "command 20 ",
+                            "command 12 ", "command 16 ", "command 48 ", "command 2 "));
+}
