@@ -52,11 +52,11 @@ class ActuatorCommands : public HartDevice, private IDataSetPublisher {
         interfaces->persistenceManager = this;
         model.InitializeForDTM(std::move(interfaces), {});
         answer = [this](int command, const std::u16string&) {
-            std::vector<uint8_t> data(commands.GetExpectedResponseLength({command, 0}));
+            std::vector<uint8_t> data(Assembler().GetExpectedResponseLength({command, 0}));
             if (command == 0) {
-                data[1] = Identity::DeviceType >> 8;
-                data[2] = Identity::DeviceType & 0xFF;
-                data[5] = Identity::DeviceRevision;
+                data[1] = identity[0];
+                data[2] = identity[1];
+                data[5] = identity[2];
             }
             return Answer{ToHex(data), 0, 0};
         };
@@ -66,12 +66,15 @@ class ActuatorCommands : public HartDevice, private IDataSetPublisher {
     IVirtualMemory& Memory() { return *model.GetParameters()->GetCurrentMemory(); }
     uint32_t Get(int32_t id) { return Memory().GetPrimitiveParameter(id)->GetValueWrapper()->GetUInt(); }
     size_t RequestLength(int command, int transaction = 0) {
-        return commands.BuildRequestData(command, transaction).size() / 2;
+        return Assembler().BuildRequestData(command, transaction).size() / 2;
     }
 
+    CCommandAssembler& Assembler() { return *model.Service().GetCommandAssembler(); }
+    CCommandSelector& Selector() { return *model.Service().GetCommandSelector(); }
+
+    std::array<uint8_t, 3> identity = {Identity::DeviceType >> 8, Identity::DeviceType & 0xFF,
+                                       Identity::DeviceRevision};
     ActuatorModel model{*this};
-    CCommandAssembler& commands = *model.Service().GetCommandAssembler();
-    CCommandSelector& selector = *model.Service().GetCommandSelector();
 
   private:
     void SetDirty() override {}
@@ -85,36 +88,36 @@ TEST_F(ActuatorCommands, CarryAsManyBytesAsTheManualSays) {
         int first, last;
         size_t request, reply;
     } cases[] = {
-        {0, 0, 0, 22},    {1, 1, 0, 5},     {2, 2, 0, 8},     {3, 3, 0, 24},    {6, 6, 2, 2},
-        {7, 7, 0, 2},     {8, 8, 0, 0},     {9, 9, 0, 19},    {11, 11, 6, 22},  {12, 12, 0, 24},
-        {13, 13, 0, 21},  {14, 15, 0, 0},   {16, 16, 0, 3},   {17, 17, 24, 24}, {18, 18, 21, 21},
-        {19, 19, 3, 3},   {20, 20, 0, 32},  {21, 21, 32, 22}, {22, 22, 32, 32}, {38, 38, 0, 2},
-        {40, 40, 4, 4},   {42, 42, 0, 0},   {48, 48, 0, 9},   {49, 49, 3, 3},   {133, 149, 1, 1},
-        {150, 151, 2, 2}, {152, 152, 3, 3}, {153, 153, 8, 8}, {154, 158, 1, 1}, {159, 159, 0, 32},
+        {0, 0, 0, 22},     {1, 1, 0, 5},      {2, 2, 0, 8},     {3, 3, 0, 24},    {6, 6, 2, 2},
+        {7, 7, 0, 2},      {8, 8, 0, 0},      {9, 9, 0, 19},    {11, 11, 6, 22},  {12, 12, 0, 24},
+        {13, 13, 0, 21},   {14, 15, 0, 0},    {16, 16, 0, 3},   {17, 17, 24, 24}, {18, 18, 21, 21},
+        {19, 19, 3, 3},    {20, 20, 0, 32},   {21, 21, 32, 22}, {22, 22, 32, 32}, {38, 38, 0, 2},
+        {40, 40, 4, 4},    {42, 42, 0, 0},    {48, 48, 0, 9},   {49, 49, 3, 3},   {133, 149, 1, 1},
+        {150, 151, 2, 2},  {152, 152, 3, 3},  {153, 153, 8, 8}, {154, 158, 1, 1}, {159, 159, 0, 32},
         {160, 160, 0, 34}, {161, 161, 0, 42},
     };
     size_t expected = 0;
     for (const auto& [first, last, request, reply] : cases)
         for (int command = first; command <= last; ++command, ++expected) {
-            ASSERT_TRUE(commands.FindCommand(command)) << command;
+            ASSERT_TRUE(Assembler().FindCommand(command)) << command;
             EXPECT_EQ(RequestLength(command), request) << command;
-            EXPECT_EQ(commands.GetExpectedResponseLength({command, 0}), reply) << command;
+            EXPECT_EQ(Assembler().GetExpectedResponseLength({command, 0}), reply) << command;
         }
     EXPECT_EQ(expected, 54u);
     size_t known = 0;
     for (int command = 0; command < 256; ++command)
-        known += commands.FindCommand(command) != nullptr;
+        known += Assembler().FindCommand(command) != nullptr;
     EXPECT_EQ(known, expected);
 
     EXPECT_EQ(RequestLength(38, 1), 2u);
     EXPECT_EQ(RequestLength(48, 1), 6u);
-    EXPECT_EQ(commands.GetExpectedResponseLength({48, 1}), 9u);
+    EXPECT_EQ(Assembler().GetExpectedResponseLength({48, 1}), 9u);
 }
 
 TEST_F(ActuatorCommands, HaveEachValueWhereTheManualHasIt) {
     const auto check = [this](const Commands::CommandRow& row) {
         if (row.number == 9) return;  // its replies lack what the device variables lack
-        const CTransaction& transaction = *commands.FindTransaction({row.number, 0});
+        const CTransaction& transaction = *Assembler().FindTransaction({row.number, 0});
         const auto compare = [&](const std::vector<CTransactionItem>& items, Commands::Layout layout) {
             std::vector<uint8_t> data(64);
             CommandDataWalk walk(items, Memory());
@@ -137,14 +140,14 @@ TEST_F(ActuatorCommands, ArePickedByTheParameterThatIsWanted) {
         int32_t id;
         int read, write;
     } cases[] = {
-        {1, 7, 6},        {2, 13, 18},      {13, none, none}, {16, none, 133},   {17, none, 49},
-        {18, 160, 134},   {21, 1, none},    {22, 3, none},    {25, 1, none},     {112, 159, none},
-        {164, 0, none},   {195, 20, 22},    {196, none, none}, {215, 2, none},   {217, 2, none},
+        {1, 7, 6},         {2, 13, 18},       {13, none, none},  {16, none, 133},   {17, none, 49},
+        {18, 160, 134},    {21, 1, none},     {22, 3, none},     {25, 1, none},     {112, 159, none},
+        {164, 0, none},    {195, 20, 22},     {196, none, none}, {215, 2, none},    {217, 2, none},
         {300, none, none}, {301, none, none}, {302, none, none}, {303, none, none},
     };
     const auto pick = [this](int32_t id, bool write) {
-        return selector.HasCommandIdentifier(id, write)
-                   ? selector.GetCommandIdentifierForParameter(id, write).commandNumber
+        return Selector().HasCommandIdentifier(id, write)
+                   ? Selector().GetCommandIdentifierForParameter(id, write).commandNumber
                    : none;
     };
     for (const auto& [id, read, write] : cases) {
@@ -154,11 +157,23 @@ TEST_F(ActuatorCommands, ArePickedByTheParameterThatIsWanted) {
     int reads = 0;
     int writes = 0;
     for (const int32_t id : Memory().GetParameterIds()) {
-        reads += selector.HasCommandIdentifier(id, false);
-        writes += selector.HasCommandIdentifier(id, true);
+        reads += Selector().HasCommandIdentifier(id, false);
+        writes += Selector().HasCommandIdentifier(id, true);
     }
     EXPECT_EQ(reads, 132);
     EXPECT_EQ(writes, 35);
+
+    // Several commands read some of them, or one command more than once.
+    int64_t registered = 0;
+    const auto count = [&registered](const Commands::CommandRow& row) {
+        if (row.picked == Commands::ToRead)
+            registered += std::ranges::count_if(row.reply, [](const Commands::Item& item) {
+                return item.content.askedFor != Commands::Nobody;
+            });
+    };
+    std::ranges::for_each(Commands::ActuatorCommands, count);
+    std::ranges::for_each(Commands::HartCommands, count);
+    EXPECT_EQ(registered, 146);
 }
 
 TEST_F(ActuatorCommands, FillTheParametersThatShareAByte) {
@@ -173,20 +188,82 @@ TEST_F(ActuatorCommands, FillTheParametersThatShareAByte) {
         {161, {{0, 0x55}}, {{118, 2}, {117, 2}, {116, 1}, {115, 1}}},
     };
     for (const auto& [command, bytes, values] : cases) {
-        std::vector<uint8_t> data(commands.GetExpectedResponseLength({command, 0}));
+        std::vector<uint8_t> data(Assembler().GetExpectedResponseLength({command, 0}));
         for (const auto& [place, byte] : bytes)
             data[place] = byte;
-        commands.DisassembleResponse({command, 0}, ToHex(data));
+        Assembler().DisassembleResponse({command, 0}, ToHex(data));
         for (const auto& [id, value] : values)
             EXPECT_EQ(Get(id), value) << id;
     }
 }
 
-TEST_F(ActuatorCommands, TransferWhatBelongsToTheDataSet) {
+TEST_F(ActuatorCommands, TransferTheSettingsOfTheRightDevice) {
     bool aborted = false;
+    EXPECT_TRUE(model.GetDownloadService()->PerformDownloadToDevice(aborted));
+    EXPECT_THAT(
+        Take("command"),
+        ElementsAre("command 0 ", "command 134 03", "command 135 00", "command 136 00", "command 138 00",
+                    "command 139 00", "command 140 00", "command 155 0A", "command 144 01", "command 157 28",
+                    "command 158 28", "command 156 28", "command 154 28", "command 153 0000000000000000",
+                    "command 152 303030", "command 145 0A", "command 143 00", "command 137 00",
+                    "command 150 0000", "command 148 00", "command 149 64", "command 151 0000",
+                    "command 146 64", "command 147 00"));
+
     EXPECT_TRUE(model.GetUploadService()->PerformUploadFromDevice(aborted));
     EXPECT_THAT(Take("command"),
                 ElementsAre("command 0 ", "command 160 ", "command 1 ", "command 3 ", "command 159 ",
                             "command 161 ", "command 0 ", "command 7 ", "command 13 ", "command 20 ",
                             "command 12 ", "command 16 ", "command 48 ", "command 2 "));
+
+    identity.back() += 1;
+    EXPECT_FALSE(model.GetUploadService()->PerformUploadFromDevice(aborted));
+    EXPECT_THAT(Take("command"), ElementsAre("command 0 "));
+}
+
+TEST_F(ActuatorCommands, SayWhatAnAnswerMeansForThem) {
+    constexpr struct {
+        int command, code;
+        ResponseType type;
+        const char16_t* text;
+    } cases[] = {
+        {1, 8, ResponseType::MiscWarning, u"update_failure"},
+        {6, 2, ResponseType::DataEntryError, u"invalid_poll_address_selection"},
+        {9, 2, ResponseType::DataEntryError, u"invalid_selection"},
+        {17, 6, ResponseType::MiscError, u"xmtr_specific_command_error"},
+        {38, 9, ResponseType::MiscError, u"CMD_38_9_Descr"},
+        {48, 8, ResponseType::MiscWarning, u"update_in_progress"},
+        {133, 7, ResponseType::ModeError, u"in_write_protect_mode"},
+        {150, 6, ResponseType::DataEntryError, u"xmtr_specific_command_error"},
+    };
+    const auto find = [this](int command, int code) {
+        return dynamic_cast<CHARTCommand*>(Assembler().FindCommand(command))->FindResponseCode(code);
+    };
+    for (const auto& [command, code, type, text] : cases) {
+        const CHARTResponseCode* const found = find(command, code);
+        ASSERT_TRUE(found) << command;
+        EXPECT_EQ(found->GetType(), type) << command;
+        EXPECT_EQ(found->GetNameKey(), text) << command;
+    }
+    EXPECT_FALSE(find(0, 16));
+    EXPECT_FALSE(find(7, 6));
+}
+
+TEST_F(ActuatorCommands, AnErrorLeavesOutOnlyWhatComesAfterIt) {
+    struct FullServices : CCommonServices {
+        struct Lookup : CLookupService {
+            void AddName(int32_t id, std::u16string_view name) override {
+                if (name == u"1") throw std::runtime_error("no room");
+                CLookupService::AddName(id, name);
+            }
+        };
+        INameLookup* GetLookup() override { return &lookup; }
+        Lookup lookup;
+    } full;
+    CCommandAssembler assembler(parameters, full, service);
+    CCommandSelector selector(full);
+    const std::string log = LoggedBy([&] { CCommandInitializerCustom(assembler, selector).Initialize(); });
+    EXPECT_TRUE(assembler.FindCommand(133) && assembler.FindCommand(21));
+    EXPECT_FALSE(assembler.FindCommand(2));
+    EXPECT_THAT(log, HasSubstr("CCommandInitializer::Initialize"));
+    EXPECT_THAT(log, HasSubstr("no room"));
 }

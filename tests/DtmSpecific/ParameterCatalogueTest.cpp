@@ -7,6 +7,7 @@
 #include "DeviceModel/parameters/IndexPath.h"
 #include "DtmSpecific/ActuatorMemory.h"
 #include "DtmSpecific/catalogue/VariableGroups.h"
+#include "DtmSpecific/commands/HartCommands.h"
 #include "platform/text/Text.h"
 #include "support/GlobalLog.h"
 
@@ -116,10 +117,8 @@ TEST(ParameterCatalogue, AnErrorLeavesOutOnlyWhatComesAfterIt) {
     EXPECT_THAT(log, testing::HasSubstr("no room"));
 }
 
-// Texts of the device description and of nothing else stand between these headings of the language file. The
-// replies to commands come after them.
+// From this heading of the language file on, all texts are those of the device description.
 constexpr std::string_view kFirstHeading = "<!-- Control over HART -->";
-constexpr std::string_view kEnd = "<!-- Replies of the device to a command -->";
 
 std::set<std::string> KeysOf(const ActuatorMemory& actuator) {
     std::set<std::string> keys = {"user_password_var_Default"};
@@ -147,6 +146,18 @@ std::set<std::string> KeysOf(const ActuatorMemory& actuator) {
     return keys;
 }
 
+std::set<std::string> KeysOfResponseCodes() {
+    std::set<std::string> keys;
+    const auto add = [&keys](Commands::Codes codes) {
+        for (const Commands::CodeRow& code : codes)
+            keys.insert(text::ToUtf8(code.text));
+    };
+    add(Commands::ActuatorCodes);
+    for (const Commands::CommandRow& row : Commands::HartCommands)
+        add(row.codes);
+    return keys;
+}
+
 std::set<std::string> KeysIn(std::string_view texts) {
     constexpr std::string_view start = "<text key=\"";
     std::set<std::string> keys;
@@ -164,14 +175,14 @@ TEST(LanguageFile, HasATextForEachKeyOfTheActuatorAndNoOther) {
     std::set<std::string> used = KeysOf(actuator);
     actuator.Receive(301, 1);  // the actuator with SIL functions has labels of its own
     used.merge(KeysOf(actuator));
+    used.merge(KeysOfResponseCodes());
 
     const std::set<std::string> all = KeysIn(texts);
     std::vector<std::string> missing;
     std::ranges::set_difference(used, all, std::back_inserter(missing));
     EXPECT_THAT(missing, testing::IsEmpty());
 
-    const size_t first = texts.find(kFirstHeading);
-    const std::set<std::string> own = KeysIn(std::string_view(texts).substr(first, texts.find(kEnd) - first));
+    const std::set<std::string> own = KeysIn(std::string_view(texts).substr(texts.find(kFirstHeading)));
     std::vector<std::string> unused;
     std::ranges::set_difference(own, used, std::back_inserter(unused));
     EXPECT_THAT(unused, testing::IsEmpty());
