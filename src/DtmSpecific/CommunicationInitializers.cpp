@@ -50,8 +50,8 @@ void Declare(const CommandRow& row, CCommandAssembler& assembler, CCommandSelect
     const bool writes = row.picked == ToWrite;
     if (row.picked != Never)
         for (const Item& item : writes ? row.request : row.reply)
-            if (item.content.askedFor != Nobody)
-                selector.AddCommandIdentifier(item.content.askedFor, row.number, 0, writes);
+            if (item.content.askedFor)
+                selector.AddCommandIdentifier(*item.content.askedFor, row.number, 0, writes);
 
     for (const CodeRow& code : row.codes)
         command->AddResponseCode(std::make_unique<CHARTResponseCode>(code.code, code.type, code.text, u""));
@@ -62,7 +62,7 @@ void Declare(const CommandRow& row, CCommandAssembler& assembler, CCommandSelect
 
 void CCommandInitializer::Initialize() {
     InitializeGuarded(u"CCommandInitializer::Initialize", [this] {
-        // The first command that reads a parameter is the one that will be sent for it.
+        // The order counts: of several commands that read a parameter, the first is sent for it.
         for (const SettingRow& row : Settings) {
             const Item value[] = {{0, All, row.setting}};
             Declare({row.command, ToWrite, value, value, ActuatorCodes}, GetAssembler(), GetSelector());
@@ -78,6 +78,7 @@ void CCommandInitializerCustom::Initialize() {
     try {
         CCommandInitializer::Initialize();
     } catch (...) {
+        // Even the log record has failed; there is no other place to tell it.
     }
 }
 

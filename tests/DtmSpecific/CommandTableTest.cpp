@@ -1,26 +1,20 @@
 // The actuator's commands in the services that use them, on the way to a channel.
-#include <set>
-
 #include "DeviceModel/HARTDeviceModel.h"
 #include "DeviceModel/HartDevice.h"
 #include "DeviceModel/hart/CommandData.h"
 #include "DtmSpecific/CommunicationInitializers.h"
-#include "DtmSpecific/Identity.h"
 #include "DtmSpecific/ParameterInitializer.h"
 #include "DtmSpecific/commands/ActuatorCommands.h"
 #include "DtmSpecific/commands/HartCommands.h"
 #include "fdt/dtm/DataSetPublisher.h"
 #include "foundation/LanguageSupport.h"
+#include "frame/SimulatedActuator.h"
 #include "support/GlobalLog.h"
 
 namespace {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
-
-std::u16string ToHex(const std::vector<uint8_t>& data) {
-    return CConversions::to_hex_string(data.data(), static_cast<uint32_t>(data.size()));
-}
 
 class ActuatorModel : public CHARTDeviceModel {
   public:
@@ -51,14 +45,10 @@ class ActuatorCommands : public HartDevice, private IDataSetPublisher {
         interfaces->hartAccess = &access;
         interfaces->persistenceManager = this;
         model.InitializeForDTM(std::move(interfaces), {});
-        answer = [this](int command, const std::u16string&) {
-            std::vector<uint8_t> data(Assembler().GetExpectedResponseLength({command, 0}));
-            if (command == 0) {
-                data[1] = identity[0];
-                data[2] = identity[1];
-                data[5] = identity[2];
-            }
-            return Answer{ToHex(data), 0, 0};
+        answer = [this](int command, const std::u16string& data) {
+            const SimulatedActuator::Reply reply =
+                actuator.Execute(static_cast<uint8_t>(command), *wire::FromHex(data));
+            return Answer{wire::ToHex(reply.data), reply.code, reply.deviceStatus};
         };
         journal.Take();
     }
@@ -72,8 +62,7 @@ class ActuatorCommands : public HartDevice, private IDataSetPublisher {
     CCommandAssembler& Assembler() { return *model.Service().GetCommandAssembler(); }
     CCommandSelector& Selector() { return *model.Service().GetCommandSelector(); }
 
-    std::array<uint8_t, 3> identity = {Identity::DeviceType >> 8, Identity::DeviceType & 0xFF,
-                                       Identity::DeviceRevision};
+    SimulatedActuator actuator{0, *this};
     ActuatorModel model{*this};
 
   private:
@@ -167,9 +156,8 @@ TEST_F(ActuatorCommands, ArePickedByTheParameterThatIsWanted) {
     int64_t registered = 0;
     const auto count = [&registered](const Commands::CommandRow& row) {
         if (row.picked == Commands::ToRead)
-            registered += std::ranges::count_if(row.reply, [](const Commands::Item& item) {
-                return item.content.askedFor != Commands::Nobody;
-            });
+            registered += std::ranges::count_if(
+                row.reply, [](const Commands::Item& item) { return item.content.askedFor.has_value(); });
     };
     std::ranges::for_each(Commands::ActuatorCommands, count);
     std::ranges::for_each(Commands::HartCommands, count);
@@ -191,31 +179,68 @@ TEST_F(ActuatorCommands, FillTheParametersThatShareAByte) {
         std::vector<uint8_t> data(Assembler().GetExpectedResponseLength({command, 0}));
         for (const auto& [place, byte] : bytes)
             data[place] = byte;
-        Assembler().DisassembleResponse({command, 0}, ToHex(data));
+        Assembler().DisassembleResponse({command, 0}, wire::ToHex(data));
         for (const auto& [id, value] : values)
             EXPECT_EQ(Get(id), value) << id;
     }
 }
 
+TEST_F(ActuatorCommands, BringWhatTheActuatorHas) {
+    const std::string log = LoggedBy([this] {
+        const auto read = [this](const Commands::CommandRow& row) {
+            if (row.picked == Commands::ToRead) model.Service().ExecuteReadCommand({row.number, 0});
+        };
+        std::ranges::for_each(Commands::ActuatorCommands, read);
+        std::ranges::for_each(Commands::HartCommands, read);
+    });
+    EXPECT_THAT(log, Not(HasSubstr("Retrieved data length")));
+    constexpr struct {
+        int32_t id;
+        const char16_t* value;
+    } cases[] = {
+        {2, u"V-101"},
+        {24, u"4.0"},
+        {25, u"57"},
+        {34, u"80"},
+        {39, u"120"},
+        {40, u"000"},
+        {41, u"MOV-101"},
+        {73, u"1"},
+        {90, u"1"},
+        {102, u"1289"},
+        {109, u"51"},
+        {126, u"PRV-2024-000101"},
+        {164, u"64001"},
+        {190, u"3"},
+        {195, u"Main steam isolating valve"},
+        {205, u"MAIN STEAM, LINE 2"},
+        {207, u"2024-03-05"},
+        {208, u"12345"},
+        {215, u"4.000"},
+    };
+    for (const auto& [id, value] : cases)
+        EXPECT_EQ(Memory().GetPrimitiveParameter(id)->GetDisplayValue(), value) << id;
+}
+
 TEST_F(ActuatorCommands, TransferTheSettingsOfTheRightDevice) {
     bool aborted = false;
-    EXPECT_TRUE(model.GetDownloadService()->PerformDownloadToDevice(aborted));
-    EXPECT_THAT(
-        Take("command"),
-        ElementsAre("command 0 ", "command 134 03", "command 135 00", "command 136 00", "command 138 00",
-                    "command 139 00", "command 140 00", "command 155 0A", "command 144 01", "command 157 28",
-                    "command 158 28", "command 156 28", "command 154 28", "command 153 0000000000000000",
-                    "command 152 303030", "command 145 0A", "command 143 00", "command 137 00",
-                    "command 150 0000", "command 148 00", "command 149 64", "command 151 0000",
-                    "command 146 64", "command 147 00"));
-
     EXPECT_TRUE(model.GetUploadService()->PerformUploadFromDevice(aborted));
     EXPECT_THAT(Take("command"),
                 ElementsAre("command 0 ", "command 160 ", "command 1 ", "command 3 ", "command 159 ",
                             "command 161 ", "command 0 ", "command 7 ", "command 13 ", "command 20 ",
                             "command 12 ", "command 16 ", "command 48 ", "command 2 "));
 
-    identity.back() += 1;
+    EXPECT_TRUE(model.GetDownloadService()->PerformDownloadToDevice(aborted));
+    EXPECT_THAT(
+        Take("command"),
+        ElementsAre("command 0 ", "command 134 03", "command 135 01", "command 136 00", "command 138 00",
+                    "command 139 00", "command 140 00", "command 155 0F", "command 144 01", "command 157 46",
+                    "command 158 37", "command 156 3C", "command 154 5A", "command 153 4D4F562D31303100",
+                    "command 152 303030", "command 145 0A", "command 143 00", "command 137 00",
+                    "command 150 005A", "command 148 0F", "command 149 55", "command 151 0078",
+                    "command 146 50", "command 147 14"));
+
+    actuator.Misbehave({.command = 0, .data = wire::Bytes(22)});
     EXPECT_FALSE(model.GetUploadService()->PerformUploadFromDevice(aborted));
     EXPECT_THAT(Take("command"), ElementsAre("command 0 "));
 }

@@ -7,7 +7,7 @@ namespace Commands {
 
 // clang-format off
 
-// Each writes one setting; its reply repeats the value that the actuator has taken.
+// The reply repeats the value that the actuator has taken.
 inline constexpr SettingRow Settings[] = {
     {133, u"write_relay_control_var"},
     {134, u"set_up_for_auxiliary_command_1_var"},
@@ -82,7 +82,7 @@ inline constexpr Item ActuatorState[] = {
     {16, All,  u"total_running_time"},
     {20, All,  u"partial_number_of_starts"},
     {24, All,  u"partial_running_time"},
-    // These were spare bits once, and are still asked for as one.
+    // Three spare bits once, and still asked for as such.
     {28, 0x80, Unasked(u"SIL_relay", u"empty")},
     {28, 0x40, Unasked(u"SIL_position")},
     {28, 0x20, Unasked(u"actuator_type")},

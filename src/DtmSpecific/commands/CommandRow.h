@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
 #include <span>
 
 #include "DtmSpecific/ParameterCatalogue.h"
@@ -11,8 +12,7 @@
 
 namespace Commands {
 
-inline constexpr int32_t Nobody = -1;
-
+// What a value in the data bytes belongs to: a parameter, written by its name, or one of those below.
 struct Content {
     using Kind = CTransactionItem::Kind;
 
@@ -21,41 +21,42 @@ struct Content {
         : kind(contentKind), id(contentId), path(contentPath) {}
 
     Kind kind = Kind::Parameter;
-    int32_t id;  // of a constant its value, of an element the array where its path starts
-    std::array<IndexEntry, 3> path = {};  // ends where nothing is selected
-    int32_t askedFor = Nobody;            // the parameter that is read by asking for this value
+    int32_t id;                            // of a constant its value; of an element where its path starts
+    std::array<IndexEntry, 3> path = {};   // ends where nothing is selected
+    std::optional<int32_t> askedFor = {};  // the parameter that a read command is sent for to get this value
 };
 
 constexpr Content Constant(uint8_t value) {
     return {Content::Kind::Constant, value};
 }
 
-// It comes along with others: nothing is sent to read this parameter.
+// It only comes along with others. What is asked for in its place is the parameter that it once was.
 constexpr Content Unasked(const char16_t* parameter) {
     return {Content::Kind::Parameter, Catalogue::ParameterId(parameter)};
 }
-constexpr Content Unasked(const char16_t* parameter, const char16_t* askedFor) {
+constexpr Content Unasked(const char16_t* parameter, const char16_t* askedInItsPlace) {
     Content content = Unasked(parameter);
-    content.askedFor = Catalogue::ParameterId(askedFor);
+    content.askedFor = Catalogue::ParameterId(askedInItsPlace);
     return content;
 }
 
-constexpr int32_t GetPlace(std::span<const Catalogue::PlaceRow> groups, int32_t group, int32_t place) {
+constexpr int32_t FollowPlace(std::span<const Catalogue::PlaceRow> groups, int32_t group, int32_t place) {
     return std::ranges::find_if(
                groups,
                [&](const Catalogue::PlaceRow& row) { return row.groupId == group && row.place == place; })
         ->refersTo;
 }
 
+// A member of the first, second ... dynamic variable, and in it a member of that.
 constexpr Content DynamicVariable(int32_t number, int32_t group, int32_t member) {
     using namespace Catalogue;
     Content content(Content::Kind::Indexed, DynamicVariables, {{{number}, {group}, {member}}});
-    const int32_t variable = GetPlace(IndexArrays, DynamicVariables, number);
-    content.askedFor = GetPlace(Collections, GetPlace(Collections, variable, group), member);
+    const int32_t variable = FollowPlace(IndexArrays, DynamicVariables, number);
+    content.askedFor = FollowPlace(Collections, FollowPlace(Collections, variable, group), member);
     return content;
 }
 
-// Of the device variable whose code the parameter holds.
+// A member of the device variable whose code the parameter holds.
 constexpr Content DeviceVariable(const char16_t* code, int32_t member) {
     return {Content::Kind::Indexed,
             Catalogue::DeviceVariables,
@@ -65,15 +66,15 @@ constexpr Content DeviceVariable(const char16_t* code, int32_t member) {
 inline constexpr uint32_t All = 0;
 
 struct Item {
-    uint32_t byte;  // as the manual has it; the true place follows from the widths of all values
-    uint32_t bits;  // those that carry the value in a shared byte, or all
+    uint32_t byte;  // as in the manual; what counts are the order and the widths of the values
+    uint32_t bits;  // those that carry the value in a shared byte
     Content content;
 };
 using Layout = std::span<const Item>;
 inline constexpr Layout NoData = {};
 
-// Whether the command is sent when somebody wants to read or to write one of its parameters. All others are
-// sent by their number.
+// Whether the command is sent when one of its parameters is to be read or written. The others are sent by
+// their number.
 enum class Picked { Never, ToRead, ToWrite };
 using enum Picked;
 
@@ -83,11 +84,12 @@ struct CommandRow {
     Layout request;
     Layout reply;
     Codes codes;
-    // A second transaction, sent by its number only.
+    // The second transaction is sent by its number only.
     Layout secondRequest = {};
     Layout secondReply = {};
 };
 
+// A command that writes one parameter and nothing else.
 struct SettingRow {
     uint8_t command;
     Content setting;
