@@ -1,0 +1,46 @@
+#include "run/Console.h"
+
+#include <ostream>
+
+#include "platform/text/Format.h"
+#include "platform/text/Text.h"
+
+void Console::Print(std::u16string_view text, size_t indent) {
+    const std::lock_guard lock(lock_);
+    Erase();
+    size_t width = Width;
+    while (text.size() > width) {
+        size_t end = text.rfind(u' ', width);
+        if (end == text.npos || end == 0) end = text.find(u' ', width);
+        if (end == text.npos) break;
+        out_ << text::ToUtf8(text.substr(0, end)) << '\n' << std::string(indent, ' ');
+        text.remove_prefix(end + 1);
+        width = Width - indent;
+    }
+    out_ << text::ToUtf8(text) << std::endl;
+}
+
+void Console::ShowProgress(std::u16string_view title, uint32_t percent) {
+    constexpr uint32_t kLineEvery = 25;
+    const std::lock_guard lock(lock_);
+    const std::string line = text::ToUtf8(text::Format(u"%s: %u %%", title, percent));
+    if (isTerminal_) {
+        Erase();
+        out_ << line << std::flush;
+        isProgressShown_ = true;
+    } else if (percent >= nextLineAt_) {
+        out_ << line << std::endl;
+        nextLineAt_ = (percent / kLineEvery + 1) * kLineEvery;
+    }
+}
+
+void Console::EndProgress() {
+    const std::lock_guard lock(lock_);
+    Erase();
+    nextLineAt_ = 0;
+}
+
+void Console::Erase() {
+    if (isProgressShown_) out_ << "\r\x1b[K";
+    isProgressShown_ = false;
+}

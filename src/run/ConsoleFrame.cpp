@@ -1,0 +1,53 @@
+#include "run/ConsoleFrame.h"
+
+#include "foundation/Exceptions.h"
+#include "fdt/dtm/UserDialog.h"
+#include "foundation/FdtEnumTexts.h"
+#include "foundation/XMLLoader.h"
+#include "foundation/XMLUtilities.h"
+#include "platform/text/Format.h"
+
+CConsoleFrame::CConsoleFrame(Console& console, com_ptr<IFdtCommunication> channel)
+    : console_(console), channel_(std::move(channel)) {
+    using namespace DTMState;
+    for (const int32_t state : {NewCreated, NewEnabled, Running, Configured, CommunicationSet})
+        SetState(state, false, u"");
+}
+
+void CConsoleFrame::SetState(int32_t newState, bool skipCheck, std::u16string_view reason) {
+    if (newState != machine_.GetState()) machine_.SetState(newState, skipCheck, reason);
+}
+
+bool CConsoleFrame::VerifyCondition(int32_t incomingCall) const {
+    if (machine_.IsCallAllowed(incomingCall)) return true;
+    throw CBaseException(u"CConsoleFrame::VerifyCondition", ErrorCode::RejectedByStateMachine,
+                         text::Format(u"%s [State:%s]", CDTMStateMachine::GetConditionText(incomingCall),
+                                      CDTMStateMachine::GetStateText(machine_.GetState())));
+}
+
+void CConsoleFrame::SignalError(std::u16string_view message) {
+    console_.Print(message);
+}
+
+void CConsoleFrame::SignalProgress(std::u16string_view title, uint16_t percent, bool show) {
+    if (show)
+        console_.ShowProgress(title, percent);
+    else
+        console_.EndProgress();
+}
+
+std::u16string CConsoleFrame::UserDialog(std::u16string_view userMessage) {
+    const IXMLDOMDocument2Ptr document =
+        GetXMLLoader()->LoadFromString(userMessage, false, GetNullNamespaceManager());
+    const auto get = [&](std::u16string_view xpath) {
+        return CXMLUtilities::GetNodeValue(document, xpath, false);
+    };
+    console_.Print(get(u"//@title") + u": " + get(u"//TextLine/@fdt:string"));
+
+    const int32_t told = answer_;
+    const std::u16string answer =
+        told == kProposedAnswer ? get(u"//@messageDefault") : MessageButtonToString(told);
+    if (get(u"//@messageButtons") != MessageButtonsToString(MessageButtons::Ok))
+        console_.Print(u"> " + answer.substr(std::u16string_view(u"button").size()));
+    return u"<FDT><FDTUserMessage resultMessage='" + answer + u"'/></FDT>";
+}

@@ -1,0 +1,76 @@
+// Stands where the DTM's frame side will stand: keeps the DTM's life cycle and leads to the parent channel.
+// What a frame would show in windows becomes text, and questions get the answer they were told to get.
+#pragma once
+
+#include <atomic>
+#include <optional>
+#include <string>
+
+#include "fdt/dtm/ContainerServices.h"
+#include "fdt/dtm/DTMStateMachine.h"
+#include "fdt/dtm/DataSetPublisher.h"
+#include "fdt/dtm/FdtInterfaceAccess.h"
+#include "foundation/ControlNotifications.h"
+#include "foundation/DTMNotification.h"
+#include "run/Console.h"
+
+class CConsoleFrame final : public IDTMStatus,
+                            public IDTMNotification,
+                            public IContainerServices,
+                            public IFdtInterfaceAccess,
+                            public IControlNotifications,
+                            public IDataSetPublisher {
+  public:
+    // The DTM is configured and has been given its parent channel, which may be called from any thread.
+    CConsoleFrame(Console& console, com_ptr<IFdtCommunication> channel);
+
+    // A DefaultButton. Before that, a question gets the answer that it proposes itself.
+    void SetAnswer(int32_t button) { answer_ = button; }
+    int32_t GetDataSetState() const { return dataSetState_; }
+
+    void SetState(int32_t newState, bool skipCheck, std::u16string_view reason) override;
+    int32_t GetState() const override { return machine_.GetState(); }
+    bool VerifyCondition(int32_t incomingCall) const override;
+    std::u16string GetDeviceTag() const override { return u"Pravant"; }
+    void SetDataSetState(int32_t state) override { dataSetState_ = state; }
+    void SetIsModifiedInDevice(bool) override {}
+
+    void SignalError(std::u16string_view message) override;
+    void SignalProgress(std::u16string_view title, uint16_t percent, bool show) override;
+    std::u16string UserDialog(std::u16string_view userMessage) override;
+    com_ptr<IFdtCommunication> GetCommunication() override { return channel_; }
+
+    // There are no windows that could show it, and nobody else has this data set open.
+    void NotifyControl(std::u16string_view, int32_t, std::u16string_view) override {}
+    void NotifyAllControls(int32_t, std::u16string_view) override {}
+    void SetDirty() override {}
+    void Publish(bool, bool) override {}
+
+    // The other events answer requests that only a frame makes.
+    void SignalParameterChanged() override {}
+    bool SignalSaveRequest() override { return false; }
+    void SignalFunctionChanged() override {}
+    void SignalFunctionFinished(std::u16string_view, bool) override {}
+    void SingalApplicationClosed(std::u16string_view) override {}
+    void SignalPreparedToRelease() override {}
+    void SignalScanResponse(std::u16string_view, std::u16string_view) override {}
+    void SignalOnlineStateChanged(bool) override {}
+    void SignalPreparedToReleaseCommunication() override {}
+    void SignalUploadFinished(std::u16string_view, bool) override {}
+    void SignalDownloadFinished(std::u16string_view, bool) override {}
+    void SignalPrint(int32_t, bool) override {}
+    bool SignalAuditTrailTransaction(bool) override { return false; }
+    void SignalAuditTrailEvent(std::u16string_view) override {}
+    void SignalExplorerMethod1(std::u16string_view, std::u16string_view) override {}
+    void SignalExplorerMethod4(std::u16string_view, std::u16string_view) override {}
+    void SignalExplorerMethod3(std::u16string_view, std::u16string_view) override {}
+
+  private:
+    static constexpr int32_t kProposedAnswer = -1;
+
+    Console& console_;
+    const com_ptr<IFdtCommunication> channel_;
+    CDTMStateMachine machine_;
+    std::atomic<int32_t> dataSetState_ = DataSetState::Default;
+    std::atomic<int32_t> answer_ = kProposedAnswer;
+};

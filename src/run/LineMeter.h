@@ -1,0 +1,44 @@
+// Tells what takes the time while the DTM talks to its device. It stands between the DTM and the parent
+// channel, and it is the clock by which the DTM pauses.
+#pragma once
+
+#include <chrono>
+#include <mutex>
+#include <optional>
+#include <vector>
+
+#include "contracts/FdtCommunication.h"
+#include "platform/threads/Clock.h"
+
+class LineMeter final : public Clock {
+  public:
+    using Duration = std::chrono::nanoseconds;
+
+    explicit LineMeter(const Clock& clock = SystemClock()) : clock_(clock) {}
+
+    // The channel as the DTM gets it. The meter must outlive it.
+    com_ptr<IFdtCommunication> Watch(com_ptr<IFdtCommunication> channel);
+
+    Duration GetWaitingTime() const;          // for the channel, or in pauses between exchanges
+    std::vector<int32_t> GetCommands() const;  // of all exchanges so far
+
+    uint32_t GetTickCount() const override { return clock_.GetTickCount(); }
+    void Sleep(uint32_t milliseconds) const override;
+    SYSTEMTIME GetLocalTime() const override { return clock_.GetLocalTime(); }
+    SYSTEMTIME GetSystemTime() const override { return clock_.GetSystemTime(); }
+
+  private:
+    class Channel;
+    class Events;
+    using Moment = std::chrono::steady_clock::time_point;
+
+    void BeginWaiting();
+    void EndWaiting();
+    void AddExchange(std::u16string_view request);
+
+    const Clock& clock_;
+    mutable std::mutex lock_;  // over everything below
+    mutable Duration waited_{};
+    std::optional<Moment> since_;  // one thread talks to the device at a time
+    std::vector<int32_t> commands_;
+};

@@ -1,0 +1,109 @@
+#include "run/Program.h"
+
+#include "DeviceModel/hart/Communication.h"
+#include "DeviceModel/services/PersistenceService.h"
+#include "DtmSpecific/ParameterCatalogue.h"
+#include "foundation/LanguageSupport.h"
+#include "foundation/Paths.h"
+#include "foundation/XMLLoader.h"
+#include "frame/SimulatedChannel.h"
+#include "platform/files/Files.h"
+#include "platform/text/Format.h"
+#include "platform/text/Text.h"
+#include "run/LineMeter.h"
+#include "run/Overview.h"
+#include "run/ParameterText.h"
+#include "run/Session.h"
+
+namespace {
+
+constexpr Catalogue::ParameterId kChangedSetting = u"partial_stroke_travel_var";
+constexpr char16_t kNewValue[] = u"15";
+constexpr uint8_t kWriteCommand = 139;
+
+double Seconds(std::chrono::nanoseconds time) {
+    return std::chrono::duration<double>(time).count();
+}
+
+class Program {
+  public:
+    Program(const ProgramOptions& options, Console& console)
+        : options_(options), console_(console), channel_(MakeObject<SimulatedChannel>(std::vector{actuator_})) {
+        channel_->KeepPace(options.keepsPace);
+        if (options.isRefusing) actuator_->Misbehave({.command = kWriteCommand, .responseCode = 7});
+    }
+
+    bool Run() {
+        console_.Print(u"Connecting to the simulated actuator at polling address 0");
+        if (!session_.Upload()) return false;
+        PrintOverview(console_, session_.GetMemory(MemoryKind::Offline));
+        console_.Print();
+        const bool succeeded = ChangeSetting() && StoreDataSet();
+        session_.Disconnect();
+        PrintTimes();
+        return succeeded;
+    }
+
+  private:
+    ParameterText Describe(int32_t memory) {
+        return ParameterText(*session_.GetMemory(memory).GetPrimitiveParameter(kChangedSetting));
+    }
+
+    bool ChangeSetting() {
+        IVirtualMemory& dataSet = session_.GetMemory(MemoryKind::Offline);
+        const ParameterText before = Describe(MemoryKind::Offline);
+        std::u16string error;
+        if (!dataSet.GetPrimitiveParameter(kChangedSetting)->SetFromEngineeringValue(kNewValue, error)) {
+            console_.Print(error);
+            return false;
+        }
+        dataSet.GetBufferAdministration()->CommitWorkingCopy();
+        console_.Print(text::Format(u"Changing \"%s\" from %s to %s", before.label, before.GetValueAndUnit(),
+                                    Describe(MemoryKind::Offline).GetValueAndUnit()));
+        if (!session_.Download()) return false;
+        session_.Do([&] { session_.GetModel().GetCommunicationService()->ReadParameter(kChangedSetting); });
+        console_.Print(text::Format(u"The actuator now has %s", Describe(MemoryKind::Online).GetValueAndUnit()));
+        return true;
+    }
+
+    bool StoreDataSet() {
+        const std::u16string saved = session_.GetModel().GetPersistenceService()->GetPersistence()->WriteToXML();
+        files::TextFile file;
+        if (!file.Open(options_.dataSetFile, true) || !file.Write(saved)) {
+            console_.Print(GetLanguageText(u"PERSISTENCE_SERVICE_ERROR_SAVING_DATA"));
+            return false;
+        }
+        file.Close();
+
+        // As after a restart: another device model gets the values from nowhere else.
+        Session restarted(frame_);
+        IPersistence& persistence = *restarted.GetModel().GetPersistenceService()->GetPersistence();
+        persistence.ReadFromXML(text::FromUtf8(files::ReadFile(options_.dataSetFile).bytes));
+        if (persistence.WriteToXML() != saved) return false;
+        console_.Print(text::Format(u"Data set saved to %s and loaded again: nothing changed", text::FromUtf8(files::ToNative(options_.dataSetFile))));
+        return true;
+    }
+
+    void PrintTimes() {
+        const auto waiting = meter_.GetWaitingTime();
+        console_.Print(text::Format(u"%u exchanges: %.3f s in the DTM, %.3f s waiting for the actuator",
+                                    static_cast<uint32_t>(meter_.GetCommands().size()),
+                                    Seconds(session_.GetWorkingTime() - waiting), Seconds(waiting)));
+    }
+
+    const ProgramOptions& options_;
+    Console& console_;
+    const std::shared_ptr<SimulatedActuator> actuator_ = std::make_shared<SimulatedActuator>();
+    const com_ptr<SimulatedChannel> channel_;
+    LineMeter meter_;
+    CConsoleFrame frame_{console_, meter_.Watch(channel_)};
+    Session session_{frame_, 0, meter_};
+};
+
+}  // namespace
+
+bool RunProgram(const ProgramOptions& options, Console& console) {
+    GetLanguageSupport()->SetLanguageFromFile(CombinePath(GetDllFolder(), u"NLS\\Language.xml"), u"1033", false);
+    GetXMLLoader()->AddSchemaFolder(CombinePath(GetDllFolder(), u"schemas"), false);
+    return Program(options, console).Run();
+}

@@ -1,0 +1,14 @@
+// What ./run shows: an actuator is read, changed and stored, the way the DTM will do it.
+#pragma once
+
+#include <string>
+
+#include "run/Console.h"
+
+struct ProgramOptions {
+    bool keepsPace = false;  // of a real line
+    bool isRefusing = false;  // the actuator takes no settings
+    std::u16string dataSetFile;
+};
+
+bool RunProgram(const ProgramOptions& options, Console& console);  // false: something didn't work out
