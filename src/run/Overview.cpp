@@ -1,8 +1,10 @@
 #include "run/Overview.h"
 
 #include <algorithm>
-#include <span>
+#include <map>
+#include <vector>
 
+#include "DeviceModel/parameters/EnumParameter.h"
 #include "DeviceModel/parameters/IVirtualMemory.h"
 #include "DtmSpecific/TransferLists.h"
 #include "run/Console.h"
@@ -44,17 +46,48 @@ bool Contains(const Group& group, int32_t id) {
     return std::ranges::find(group, id, [](int32_t each) { return each; }) != std::end(group);
 }
 
-void PrintGroup(Console& console, std::u16string_view title, const IVirtualMemory& memory, const std::vector<int32_t>& ids) {
-    constexpr size_t kIndent = 2, kValueColumn = 36;
+constexpr size_t kIndent = 2, kValueColumn = 36;
+constexpr size_t kMany = 4;
+
+void PrintRow(Console& console, const ParameterText& text) {
+    std::u16string line = std::u16string(kIndent, u' ') + text.label;
+    line.resize(std::max(line.size() + 1, kValueColumn), u' ');
+    console.Print(line + text.GetValueAndUnit(), kValueColumn);
+}
+
+template <class Group>
+void PrintGroup(Console& console, std::u16string_view title, const IVirtualMemory& memory,
+                const Group& group) {
     console.Print();
     console.Print(title);
-    for (const int32_t id : ids) {
-        const ParameterText text(*memory.GetPrimitiveParameter(id));
-        if (text.label.empty()) continue;
-        std::u16string line = std::u16string(kIndent, u' ') + text.label;
-        line.resize(std::max(line.size() + 1, kValueColumn), u' ');
-        console.Print(line + text.GetValueAndUnit(), kValueColumn);
+    for (const int32_t id : group)
+        if (const ParameterText text(*memory.GetPrimitiveParameter(id)); !text.label.empty())
+            PrintRow(console, text);
+}
+
+// Most of the state are indications that say the same. Those are told in one go, the rare ones first.
+void PrintState(Console& console, const IVirtualMemory& memory, const std::vector<int32_t>& group) {
+    std::map<std::u16string, std::vector<int32_t>> indications;
+    for (const int32_t id : group) {
+        const CPrimitiveParameter* parameter = memory.GetPrimitiveParameter(id);
+        if (dynamic_cast<const CEnumeratedParameter*>(parameter))
+            indications[ParameterText(*parameter).value].push_back(id);
     }
+    std::erase_if(indications, [](const auto& each) { return each.second.size() < kMany; });
+
+    std::vector<int32_t> others = group;
+    std::multimap<size_t, std::u16string> lines;
+    for (const auto& [value, ids] : indications) {
+        std::u16string line = std::u16string(kIndent, u' ') + value + u": ";
+        for (const int32_t id : ids) {
+            std::erase(others, id);
+            line += ParameterText(*memory.GetPrimitiveParameter(id)).label + (id == ids.back() ? u"" : u"; ");
+        }
+        lines.emplace(ids.size(), line);
+    }
+    PrintGroup(console, u"State", memory, others);
+    for (const auto& [size, line] : lines)
+        console.Print(line, 2 * kIndent);
 }
 
 }  // namespace
@@ -63,7 +96,7 @@ void PrintOverview(Console& console, const IVirtualMemory& memory) {
     std::vector<int32_t> state;
     for (const int32_t id : UploadedParameters)
         if (!Contains(DownloadedParameters, id) && !Contains(kIdentity, id)) state.push_back(id);
-    PrintGroup(console, u"Settings", memory, {std::begin(DownloadedParameters), std::end(DownloadedParameters)});
-    PrintGroup(console, u"State", memory, state);
-    PrintGroup(console, u"Identity", memory, {std::begin(kIdentity), std::end(kIdentity)});
+    PrintGroup(console, u"Settings", memory, DownloadedParameters);
+    PrintState(console, memory, state);
+    PrintGroup(console, u"Identity", memory, kIdentity);
 }

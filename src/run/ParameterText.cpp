@@ -18,7 +18,7 @@ std::u16string DescribeBits(const CBitEnumParameter& parameter) {
         if (!text.empty()) text += u", ";
         text += Translate(entry.descriptionKey);
     }
-    return text.empty() ? u"-" : text;
+    return text.empty() ? u"None" : text;
 }
 
 std::u16string DescribeValue(const CPrimitiveParameter& parameter) {

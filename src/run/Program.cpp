@@ -18,7 +18,7 @@
 namespace {
 
 constexpr Catalogue::ParameterId kChangedSetting = u"partial_stroke_travel_var";
-constexpr char16_t kNewValue[] = u"15";
+constexpr char16_t kNewValue[] = u"20";
 constexpr uint8_t kWriteCommand = 139;
 
 double Seconds(std::chrono::nanoseconds time) {
