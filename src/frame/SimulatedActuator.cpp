@@ -6,7 +6,7 @@
 
 using namespace wire;
 
-enum class Takes { Anything, Choice, Number };
+enum class Takes { Number, Choice };
 
 // What a master can set: the command that writes it, and where it stands in the reply of the command that
 // reads it back. What no command reads is kept under the number of the one that writes it.
@@ -16,7 +16,7 @@ struct SimulatedActuator::Setting {
     uint8_t at;
     uint8_t width;
     uint8_t bits;  // of a byte that several settings share
-    Takes takes = Takes::Anything;
+    Takes takes = Takes::Number;
     uint8_t least = 0, greatest = 0xFF;  // of the first byte
 };
 
@@ -125,7 +125,7 @@ bool IsWarning(uint8_t responseCode) {
 }  // namespace
 
 constexpr SimulatedActuator::Setting SimulatedActuator::kSettings[] = {
-    // written and read by, byte, width, bits
+    // written by, read by, byte, width, bits, takes, least, greatest
     {6, 7, 0, 2, 0xFF, Takes::Choice, 0, 63},       // polling address, then the loop-current mode
     {17, 12, 0, 24, 0xFF},                          // message
     {18, 13, 0, 21, 0xFF},                          // tag, descriptor, date
@@ -183,6 +183,7 @@ SimulatedActuator::SimulatedActuator(uint8_t pollingAddress, const Clock& clock)
 SimulatedActuator::Reply SimulatedActuator::Execute(uint8_t command, const Bytes& data) {
     const std::lock_guard lock(lock_);
     Advance();
+    commands_.push_back(command);
     const Misbehaviour wrong = TakeMisbehaviour(command);
     if (wrong.losesConnection) return {.arrival = Reply::Arrival::ConnectionLost, .delay = wrong.delay};
     if (wrong.isSilent) return {.arrival = Reply::Arrival::Never};
@@ -342,6 +343,11 @@ Bytes SimulatedActuator::ReadActuatorStatus() const {
     PutBits(data, 30, 0x10, !isRunning && !isOpen && !isClosed);  // stopped on the way
     data[31] = static_cast<uint8_t>(std::min(255.0, PositionAsCurrent() / 0.078));
     return data;
+}
+
+std::vector<uint8_t> SimulatedActuator::TakeCommands() {
+    const std::lock_guard lock(lock_);
+    return std::exchange(commands_, {});
 }
 
 uint8_t SimulatedActuator::GetPollingAddress() const {

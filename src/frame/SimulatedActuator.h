@@ -72,6 +72,7 @@ class SimulatedActuator {
     explicit SimulatedActuator(uint8_t pollingAddress = 0, const Clock& clock = SystemClock());
 
     Reply Execute(uint8_t command, const wire::Bytes& data = {});
+    std::vector<uint8_t> TakeCommands();  // the numbers of all that have come since the last time
     uint8_t GetPollingAddress() const;
 
     void Open() { Move(Direction::Opening); }
@@ -128,5 +129,6 @@ class SimulatedActuator {
     } highestTorque_;
     bool valuesWander_ = false;
 
+    std::vector<uint8_t> commands_;
     std::vector<Misbehaviour> misbehaviours_;
 };

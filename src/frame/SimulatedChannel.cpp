@@ -114,7 +114,8 @@ class SimulatedChannel::Bus : public std::enable_shared_from_this<Bus> {
         explicit Connection(IFdtCommunicationEvents* sink) : events(sink) {}
 
         const com_ptr<IFdtCommunicationEvents> events;
-        std::u16string reference;  // empty until the connect is answered
+        bool isConnecting = true;  // until the DTM has the answer
+        std::u16string reference;
         std::shared_ptr<SimulatedActuator> actuator;
         CallGate callbacks;
     };
@@ -215,15 +216,17 @@ HRESULT SimulatedChannel::Bus::Exchange(BSTR invokeId, BSTR request, VARIANT_BOO
         result);
 }
 
-// A connect that isn't answered yet has no reference, so an abort without one ends it.
+// A DTM that waits for the answer to its connect knows no reference yet: an abort without one ends that
+// connect.
 void SimulatedChannel::Bus::Abort(std::u16string_view reference) {
     std::list<ConnectionPtr> aborted;
     {
         const std::lock_guard lock(lock_);
         for (auto at = connections_.begin(); at != connections_.end();) {
-            const auto connection = at++;
-            if ((*connection)->reference == reference)
-                aborted.splice(aborted.end(), connections_, connection);
+            const auto known = at++;
+            const Connection& connection = **known;
+            if (reference.empty() ? connection.isConnecting : connection.reference == reference)
+                aborted.splice(aborted.end(), connections_, known);
         }
     }
     for (const ConnectionPtr& connection : aborted)
@@ -262,6 +265,8 @@ void SimulatedChannel::Bus::AnswerConnect(Connection& connection, uint8_t addres
     }
     const _bstr_t response = ConnectResponse(reference);
     connection.callbacks.Pass([&] { Tell(connection, invokeId, response); });
+    const std::lock_guard lock(lock_);
+    connection.isConnecting = false;
 }
 
 // Only newer masters can be told which FDT version this channel speaks.

@@ -193,7 +193,9 @@ TEST_F(Actuator, MisbehavesAsTold) {
     actuator_.Behave();
     EXPECT_EQ(Read(7).size(), 2u);
     actuator_.Misbehave({.losesConnection = true});
+    actuator_.TakeCommands();
     EXPECT_EQ(actuator_.Execute(0).arrival, Arrival::ConnectionLost);
+    EXPECT_EQ(actuator_.TakeCommands(), Bytes({0}));
 }
 
 }  // namespace

@@ -45,7 +45,7 @@ class Sink final : public ComObject<IFdtCommunicationEvents, IFdtCommunicationEv
     };
 
     bool knowsVersions = true;
-    std::function<void()> onEvent = [] {};
+    std::function<void(std::string_view kind)> onEvent = [](std::string_view) {};  // set before the connect
 
     Event Next() {
         std::unique_lock lock(lock_);
@@ -80,7 +80,7 @@ class Sink final : public ComObject<IFdtCommunicationEvents, IFdtCommunicationEv
             events_.push_back({kind, std::u16string(TextOf(id)), std::u16string(TextOf(document))});
         }
         arrived_.notify_one();
-        onEvent();
+        onEvent(kind);
         return S_OK;
     }
 
@@ -274,20 +274,36 @@ TEST(SimulatedChannelThreads, LeavesNothingBehindWhenItIsAbortedOrReleased) {
     }
 }
 
+TEST(SimulatedChannelThreads, EndsAConnectThatIsAbortedBeforeItsAnswer) {
+    Master master;
+    master.channel->KeepPace(true);
+    EXPECT_EQ(master.Connect(), "taken");
+    master.Abort();
+    master.channel->KeepPace(false);
+    master.GoOnline();
+    master.Abort();
+    EXPECT_EQ(master.sink->Count(), 0u);
+}
+
 TEST(SimulatedChannelThreads, CanBeAbortedAndReleasedByItsCallbacks) {
     for (const Reaction reaction : {Reaction::Answer, Reaction::AnswerInsideCall}) {
         Master master;
-        master.channel->React(reaction);
-        master.GoOnline();
+        const HANDLE sent = CreateEvent(true, reaction == Reaction::AnswerInsideCall);
         const HANDLE done = CreateEvent(true, false);
-        const com_ptr<SimulatedChannel> held =
-            reaction == Reaction::AnswerInsideCall ? master.channel : nullptr;  // as every caller does
-        master.sink->onEvent = [&] {
+        master.sink->onEvent = [&](std::string_view kind) {
+            if (kind != "exchange") return;
+            WaitForSingleObject(sent, INFINITE);
             master.Abort();
             master.channel = nullptr;
             SetEvent(done);
         };
-        EXPECT_EQ(master.Exchange(1), "taken");
+        master.channel->React(reaction);
+        master.GoOnline();
+        {
+            const com_ptr<SimulatedChannel> held = master.channel;  // as every caller does
+            EXPECT_EQ(master.Exchange(1), "taken");
+        }
+        SetEvent(sent);
         EXPECT_EQ(WaitForSingleObject(done, 20'000), WAIT_OBJECT_0);
     }
 }
@@ -295,12 +311,12 @@ TEST(SimulatedChannelThreads, CanBeAbortedAndReleasedByItsCallbacks) {
 TEST(SimulatedChannelThreads, SurvivesAbortsAtAnyMoment) {
     std::mt19937 random(7);
     for (int round = 0; round < 200; ++round) {
-        Master master;
-        master.GoOnline();
-        if (round % 2) master.channel->React(Reaction::AnswerInsideCall);
         std::atomic<bool> isAborted = false;
         std::atomic<int> late = 0;
-        master.sink->onEvent = [&] { late += isAborted; };
+        Master master;
+        master.sink->onEvent = [&](std::string_view) { late += isAborted; };
+        master.GoOnline();
+        if (round % 2) master.channel->React(Reaction::AnswerInsideCall);
         const HANDLE sender = CreateThread([&] {
             while (master.Exchange(1) == "taken") {
             }
