@@ -1,7 +1,7 @@
 #include "run/ConsoleFrame.h"
 
-#include "foundation/Exceptions.h"
 #include "fdt/dtm/UserDialog.h"
+#include "foundation/Exceptions.h"
 #include "foundation/FdtEnumTexts.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"

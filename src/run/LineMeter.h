@@ -19,7 +19,7 @@ class LineMeter final : public Clock {
     // The channel as the DTM gets it. The meter must outlive it.
     com_ptr<IFdtCommunication> Watch(com_ptr<IFdtCommunication> channel);
 
-    Duration GetWaitingTime() const;          // for the channel, or in pauses between exchanges
+    Duration GetWaitingTime() const;           // for the channel, or in pauses between exchanges
     std::vector<int32_t> GetCommands() const;  // of all exchanges so far
 
     uint32_t GetTickCount() const override { return clock_.GetTickCount(); }

@@ -32,6 +32,4 @@ std::u16string DescribeValue(const CPrimitiveParameter& parameter) {
 }  // namespace
 
 ParameterText::ParameterText(const CPrimitiveParameter& parameter)
-    : label(Translate(parameter.GetLabel())),
-      value(DescribeValue(parameter)),
-      unit(parameter.GetUnit()) {}
+    : label(Translate(parameter.GetLabel())), value(DescribeValue(parameter)), unit(parameter.GetUnit()) {}

@@ -28,7 +28,9 @@ double Seconds(std::chrono::nanoseconds time) {
 class Program {
   public:
     Program(const ProgramOptions& options, Console& console)
-        : options_(options), console_(console), channel_(MakeObject<SimulatedChannel>(std::vector{actuator_})) {
+        : options_(options),
+          console_(console),
+          channel_(MakeObject<SimulatedChannel>(std::vector{actuator_})) {
         channel_->KeepPace(options.keepsPace);
         if (options.isRefusing) actuator_->Misbehave({.command = kWriteCommand, .responseCode = 7});
     }
@@ -62,12 +64,14 @@ class Program {
                                     Describe(MemoryKind::Offline).GetValueAndUnit()));
         if (!session_.Download()) return false;
         session_.Do([&] { session_.GetModel().GetCommunicationService()->ReadParameter(kChangedSetting); });
-        console_.Print(text::Format(u"The actuator now has %s", Describe(MemoryKind::Online).GetValueAndUnit()));
+        console_.Print(
+            text::Format(u"The actuator now has %s", Describe(MemoryKind::Online).GetValueAndUnit()));
         return true;
     }
 
     bool StoreDataSet() {
-        const std::u16string saved = session_.GetModel().GetPersistenceService()->GetPersistence()->WriteToXML();
+        const std::u16string saved =
+            session_.GetModel().GetPersistenceService()->GetPersistence()->WriteToXML();
         files::TextFile file;
         if (!file.Open(options_.dataSetFile, true) || !file.Write(saved)) {
             console_.Print(GetLanguageText(u"PERSISTENCE_SERVICE_ERROR_SAVING_DATA"));
@@ -80,7 +84,8 @@ class Program {
         IPersistence& persistence = *restarted.GetModel().GetPersistenceService()->GetPersistence();
         persistence.ReadFromXML(text::FromUtf8(files::ReadFile(options_.dataSetFile).bytes));
         if (persistence.WriteToXML() != saved) return false;
-        console_.Print(text::Format(u"Data set saved to %s and loaded again: nothing changed", text::FromUtf8(files::ToNative(options_.dataSetFile))));
+        console_.Print(text::Format(u"Data set saved to %s and loaded again: nothing changed",
+                                    text::FromUtf8(files::ToNative(options_.dataSetFile))));
         return true;
     }
 
@@ -103,7 +108,8 @@ class Program {
 }  // namespace
 
 bool RunProgram(const ProgramOptions& options, Console& console) {
-    GetLanguageSupport()->SetLanguageFromFile(CombinePath(GetDllFolder(), u"NLS\\Language.xml"), u"1033", false);
+    GetLanguageSupport()->SetLanguageFromFile(CombinePath(GetDllFolder(), u"NLS\\Language.xml"), u"1033",
+                                              false);
     GetXMLLoader()->AddSchemaFolder(CombinePath(GetDllFolder(), u"schemas"), false);
     return Program(options, console).Run();
 }

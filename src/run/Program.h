@@ -6,7 +6,7 @@
 #include "run/Console.h"
 
 struct ProgramOptions {
-    bool keepsPace = false;  // of a real line
+    bool keepsPace = false;   // of a real line
     bool isRefusing = false;  // the actuator takes no settings
     std::u16string dataSetFile;
 };
