@@ -1,7 +1,5 @@
 #include "run/LineMeter.h"
 
-#include "platform/text/Numbers.h"
-
 class LineMeter::Events final
     : public ComObject<IFdtCommunicationEvents, IFdtCommunicationEvents2, IFreeThreaded> {
   public:
@@ -56,8 +54,7 @@ class LineMeter::Channel final : public ComObject<IFdtCommunication, IFreeThread
         return channel_->DisconnectRequest(invokeId, request, result);
     }
     HRESULT TransactionRequest(BSTR invokeId, BSTR request, VARIANT_BOOL* result) override {
-        meter_.AddExchange(TextOf(request));
-        meter_.BeginWaiting();
+        meter_.BeginWaiting(true);
         return channel_->TransactionRequest(invokeId, request, result);
     }
     HRESULT GetSupportedProtocols(BSTR* result) override { return channel_->GetSupportedProtocols(result); }
@@ -85,9 +82,9 @@ LineMeter::Duration LineMeter::GetWaitingTime() const {
     return waited_;
 }
 
-std::vector<int32_t> LineMeter::GetCommands() const {
+uint32_t LineMeter::GetExchangeCount() const {
     const std::lock_guard lock(lock_);
-    return commands_;
+    return exchanges_;
 }
 
 void LineMeter::Sleep(uint32_t milliseconds) const {
@@ -97,8 +94,9 @@ void LineMeter::Sleep(uint32_t milliseconds) const {
     waited_ += std::chrono::steady_clock::now() - start;
 }
 
-void LineMeter::BeginWaiting() {
+void LineMeter::BeginWaiting(bool isExchange) {
     const std::lock_guard lock(lock_);
+    if (isExchange) ++exchanges_;
     since_ = std::chrono::steady_clock::now();
 }
 
@@ -106,12 +104,4 @@ void LineMeter::EndWaiting() {
     const std::lock_guard lock(lock_);
     if (since_) waited_ += std::chrono::steady_clock::now() - *since_;
     since_.reset();
-}
-
-void LineMeter::AddExchange(std::u16string_view request) {
-    constexpr std::u16string_view kCommand = u"commandNumber=\"";
-    const size_t number = request.find(kCommand);
-    const std::lock_guard lock(lock_);
-    commands_.push_back(
-        number == request.npos ? -1 : text::ParseInt32(request.substr(number + kCommand.size()), 10).value);
 }

@@ -5,7 +5,6 @@
 #include <chrono>
 #include <mutex>
 #include <optional>
-#include <vector>
 
 #include "contracts/FdtCommunication.h"
 #include "platform/threads/Clock.h"
@@ -19,8 +18,8 @@ class LineMeter final : public Clock {
     // The channel as the DTM gets it. The meter must outlive it.
     com_ptr<IFdtCommunication> Watch(com_ptr<IFdtCommunication> channel);
 
-    Duration GetWaitingTime() const;           // for the channel, or in pauses between exchanges
-    std::vector<int32_t> GetCommands() const;  // of all exchanges so far
+    Duration GetWaitingTime() const;  // for the channel, or in pauses between exchanges
+    uint32_t GetExchangeCount() const;
 
     uint32_t GetTickCount() const override { return clock_.GetTickCount(); }
     void Sleep(uint32_t milliseconds) const override;
@@ -32,13 +31,12 @@ class LineMeter final : public Clock {
     class Events;
     using Moment = std::chrono::steady_clock::time_point;
 
-    void BeginWaiting();
+    void BeginWaiting(bool isExchange = false);
     void EndWaiting();
-    void AddExchange(std::u16string_view request);
 
     const Clock& clock_;
     mutable std::mutex lock_;  // over everything below
     mutable Duration waited_{};
     std::optional<Moment> since_;  // one thread talks to the device at a time
-    std::vector<int32_t> commands_;
+    uint32_t exchanges_ = 0;
 };

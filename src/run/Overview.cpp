@@ -46,7 +46,7 @@ bool Contains(const Group& group, int32_t id) {
     return std::ranges::find(group, id, [](int32_t each) { return each; }) != std::end(group);
 }
 
-constexpr size_t kIndent = 2, kValueColumn = 36;
+constexpr size_t kIndent = 2, kValueColumn = 36, kListColumn = 8;
 constexpr size_t kMany = 4;
 
 void PrintRow(Console& console, const ParameterText& text) {
@@ -78,7 +78,8 @@ void PrintState(Console& console, const IVirtualMemory& memory, const std::vecto
     std::vector<int32_t> others = group;
     std::multimap<size_t, std::u16string> lines;
     for (const auto& [value, ids] : indications) {
-        std::u16string line = std::u16string(kIndent, u' ') + value + u": ";
+        std::u16string line = std::u16string(kIndent, u' ') + value;
+        line.resize(std::max(line.size() + 1, kListColumn), u' ');
         for (const int32_t id : ids) {
             std::erase(others, id);
             line += ParameterText(*memory.GetPrimitiveParameter(id)).label + (id == ids.back() ? u"" : u"; ");
@@ -87,7 +88,7 @@ void PrintState(Console& console, const IVirtualMemory& memory, const std::vecto
     }
     PrintGroup(console, u"State", memory, others);
     for (const auto& [size, line] : lines)
-        console.Print(line, 2 * kIndent);
+        console.Print(line, kListColumn);
 }
 
 }  // namespace

@@ -19,7 +19,7 @@ namespace {
 
 constexpr Catalogue::ParameterId kChangedSetting = u"partial_stroke_travel_var";
 constexpr char16_t kNewValue[] = u"20";
-constexpr uint8_t kWriteCommand = 139;
+constexpr uint8_t kWriteCommand = 155;
 
 double Seconds(std::chrono::nanoseconds time) {
     return std::chrono::duration<double>(time).count();
@@ -62,11 +62,10 @@ class Program {
         dataSet.GetBufferAdministration()->CommitWorkingCopy();
         console_.Print(text::Format(u"Changing \"%s\" from %s to %s", before.label, before.GetValueAndUnit(),
                                     Describe(MemoryKind::Offline).GetValueAndUnit()));
-        if (!session_.Download()) return false;
+        const bool isTaken = session_.Download();
         session_.Do([&] { session_.GetModel().GetCommunicationService()->ReadParameter(kChangedSetting); });
-        console_.Print(
-            text::Format(u"The actuator now has %s", Describe(MemoryKind::Online).GetValueAndUnit()));
-        return true;
+        console_.Print(u"The actuator now has " + Describe(MemoryKind::Online).GetValueAndUnit());
+        return isTaken;
     }
 
     bool StoreDataSet() {
@@ -78,22 +77,23 @@ class Program {
             return false;
         }
         file.Close();
+        console_.Print(u"Data set saved: " + text::FromUtf8(files::ToNative(options_.dataSetFile)));
 
         // As after a restart: another device model gets the values from nowhere else.
         Session restarted(frame_);
         IPersistence& persistence = *restarted.GetModel().GetPersistenceService()->GetPersistence();
         persistence.ReadFromXML(text::FromUtf8(files::ReadFile(options_.dataSetFile).bytes));
-        if (persistence.WriteToXML() != saved) return false;
-        console_.Print(text::Format(u"Data set saved to %s and loaded again: nothing changed",
-                                    text::FromUtf8(files::ToNative(options_.dataSetFile))));
-        return true;
+        const bool isSame = persistence.WriteToXML() == saved;
+        console_.Print(isSame ? u"Loaded again: nothing changed" : u"Loaded again: the values differ");
+        return isSame;
     }
 
     void PrintTimes() {
         const auto waiting = meter_.GetWaitingTime();
+        console_.Print();
         console_.Print(text::Format(u"%u exchanges: %.3f s in the DTM, %.3f s waiting for the actuator",
-                                    static_cast<uint32_t>(meter_.GetCommands().size()),
-                                    Seconds(session_.GetWorkingTime() - waiting), Seconds(waiting)));
+                                    meter_.GetExchangeCount(), Seconds(session_.GetWorkingTime() - waiting),
+                                    Seconds(waiting)));
     }
 
     const ProgramOptions& options_;
@@ -107,9 +107,12 @@ class Program {
 
 }  // namespace
 
-bool RunProgram(const ProgramOptions& options, Console& console) {
+void LoadTextsAndSchemas() {
     GetLanguageSupport()->SetLanguageFromFile(CombinePath(GetDllFolder(), u"NLS\\Language.xml"), u"1033",
                                               false);
     GetXMLLoader()->AddSchemaFolder(CombinePath(GetDllFolder(), u"schemas"), false);
+}
+
+bool RunProgram(const ProgramOptions& options, Console& console) {
     return Program(options, console).Run();
 }

@@ -11,4 +11,5 @@ struct ProgramOptions {
     std::u16string dataSetFile;
 };
 
+void LoadTextsAndSchemas();                                        // that lie beside the program
 bool RunProgram(const ProgramOptions& options, Console& console);  // false: something didn't work out

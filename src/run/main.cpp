@@ -1,8 +1,12 @@
 #include <unistd.h>
 
+#include <filesystem>
 #include <iostream>
 
+#include "foundation/Guards.h"
 #include "foundation/Paths.h"
+#include "platform/files/Files.h"
+#include "platform/text/Text.h"
 #include "run/Program.h"
 
 namespace {
@@ -18,7 +22,7 @@ constexpr char kHelp[] =
 }  // namespace
 
 int main(int count, char** arguments) {
-    ProgramOptions options{.dataSetFile = CombinePath(GetDllFolder(), u"DataSet.xml")};
+    ProgramOptions options;
     for (int i = 1; i < count; ++i) {
         const std::string_view argument = arguments[i];
         if (argument == "--real-pace") {
@@ -31,6 +35,15 @@ int main(int count, char** arguments) {
             return isAsked ? 0 : 2;
         }
     }
+    const std::filesystem::path beside = files::ToNative(CombinePath(GetDllFolder(), u"DataSet.xml"));
+    options.dataSetFile = text::FromUtf8(std::filesystem::proximate(beside).native());
+
     Console console(std::cout, isatty(STDOUT_FILENO));
-    return RunProgram(options, console) ? 0 : 1;
+    bool succeeded = false;
+    const CBaseException error = HoldErrors(u"main", [&] {
+        LoadTextsAndSchemas();
+        succeeded = RunProgram(options, console);
+    });
+    if (error.IsSet()) console.Print(error.GetMessage() + u" " + error.GetDetail());
+    return succeeded ? 0 : 1;
 }

@@ -1,0 +1,111 @@
+#include "fdt/dtm/UserDialog.h"
+#include "run/ActuatorSession.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr int32_t kValveTag = 41;
+constexpr int32_t kBreakoutTorque = 42;
+constexpr int32_t kPartialStroke = 44;
+
+TEST_F(ActuatorSession, AnUploadSendsOnlyTheCommandsItNeeds) {
+    EXPECT_TRUE(session->Upload()) << output.str();
+    EXPECT_THAT(actuator->TakeCommands(), ElementsAre(0, 160, 1, 3, 159, 161, 0, 7, 13, 20, 12, 16, 48, 2));
+    EXPECT_EQ(Value(kValveTag), u"MOV-101");
+    EXPECT_EQ(frame.GetDataSetState(), DataSetState::AllDataLoaded);
+}
+
+TEST_F(ActuatorSession, ADownloadWritesEachSettingOnce) {
+    ASSERT_TRUE(session->Upload());
+    actuator->TakeCommands();
+    Enter(kPartialStroke, u"20");
+    Apply();
+    EXPECT_TRUE(session->Download()) << output.str();
+    EXPECT_THAT(actuator->TakeCommands(),
+                ElementsAre(0, 134, 135, 136, 138, 139, 140, 155, 144, 157, 158, 156, 154, 153, 152, 145, 143,
+                            137, 150, 148, 149, 151, 146, 147));
+
+    Enter(kPartialStroke, u"30");
+    Apply();
+    EXPECT_TRUE(session->Upload());
+    EXPECT_EQ(Value(kPartialStroke), u"20");
+}
+
+TEST_F(ActuatorSession, ARefusedSettingFailsTheDownloadAndTheUserHearsWhy) {
+    actuator->Misbehave({.command = 155, .responseCode = 7});
+    EXPECT_FALSE(session->Download());
+    EXPECT_EQ(meter.GetExchangeCount(), 24u);  // the other settings are written
+    EXPECT_THAT(output.str(), HasSubstr("The device is write-protected"));
+    EXPECT_NE(frame.GetDataSetState(), DataSetState::AllDataLoaded);
+}
+
+TEST_F(ActuatorSession, ADownloadAsksBeforeItDropsWhatTheUserHasNotApplied) {
+    Enter(kPartialStroke, u"20");
+    EXPECT_FALSE(session->Download());  // the question proposes to cancel
+    EXPECT_EQ(meter.GetExchangeCount(), 0u);
+    EXPECT_EQ(Value(kPartialStroke), u"20");
+    frame.SetAnswer(DefaultButton::Ok);
+    EXPECT_TRUE(session->Download());
+    EXPECT_NE(Value(kPartialStroke), u"20");
+}
+
+TEST_F(ActuatorSession, AnUploadThatDoesNotSucceedLeavesTheDataSetAsItWas) {
+    Enter(kBreakoutTorque, u"55");
+    Apply();
+    Enter(kValveTag, u"NOT YET");
+    const std::u16string values = Bytes(false), edited = Bytes(true);
+    ASSERT_NE(values, edited);
+
+    const std::pair<const char*, Misbehaviour> failures[] = {
+        {"the line breaks", {.command = 13, .losesConnection = true}},
+        {"a reply is cut off", {.command = 20, .extraBytes = -1}},
+        {"a reply lost half a byte", {.command = 20, .losesHalfByte = true}},
+        {"the device stays busy", {.command = 7, .responseCode = ResponseCode::Busy}},
+        {"the request arrives garbled", {.command = 12, .communicationStatus = 0x88}},
+        {"another command is answered", {.command = 16, .answersAs = 17}},
+        {"it is another device", {.command = 0, .data = wire::Bytes(22, 1)}},
+    };
+    for (const auto& [failure, misbehaviour] : failures) {
+        SCOPED_TRACE(failure);
+        actuator->Misbehave(misbehaviour);
+        EXPECT_FALSE(session->Upload());
+        EXPECT_TRUE(Bytes(false) == values && Bytes(true) == edited);
+        actuator->Behave();
+    }
+
+    // The user stops it while a reply is on its way.
+    actuator->Misbehave({.command = 13, .delay = 300});
+    IUploadService& upload = *session->GetModel().GetUploadService();
+    actuator->TakeCommands();
+    bool succeeded = true, aborted = false;
+    const HANDLE done = session->Start([&] { succeeded = upload.PerformUploadFromDevice(aborted); });
+    for (std::vector<uint8_t> commands; commands.empty() || commands.back() != 13;
+         commands = actuator->TakeCommands())
+        SystemClock().Sleep(1);
+    upload.Abort(u"");
+    ASSERT_TRUE(WaitForSingleObjectPumpingMessages(done, 10000));
+    EXPECT_TRUE(aborted && !succeeded);
+    EXPECT_TRUE(Bytes(false) == values && Bytes(true) == edited);
+
+    actuator->Behave();
+    EXPECT_TRUE(session->Upload());
+    EXPECT_EQ(Value(kValveTag), u"MOV-101");
+}
+
+TEST_F(ActuatorSession, AStoredDataSetComesBackUnchanged) {
+    ASSERT_TRUE(session->Upload());
+    Enter(kBreakoutTorque, u"55");
+    Apply();
+    const std::u16string saved = Persistence().WriteToXML();
+    const std::u16string values = Bytes(false);
+    session = std::make_unique<Session>(frame);
+    ASSERT_NE(Bytes(false), values);
+    Persistence().ReadFromXML(saved);
+    EXPECT_EQ(Bytes(false), values);
+    EXPECT_EQ(Value(kBreakoutTorque), u"55");
+    EXPECT_EQ(Persistence().WriteToXML(), saved);
+}
+
+}  // namespace
