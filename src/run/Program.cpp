@@ -19,7 +19,7 @@ namespace {
 
 constexpr Catalogue::ParameterId kChangedSetting = u"partial_stroke_travel_var";
 constexpr char16_t kNewValue[] = u"20";
-constexpr uint8_t kWriteCommand = 155;
+constexpr uint8_t kWriteCommand = 155;  // of this setting
 
 double Seconds(std::chrono::nanoseconds time) {
     return std::chrono::duration<double>(time).count();

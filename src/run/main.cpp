@@ -29,10 +29,12 @@ int main(int count, char** arguments) {
             options.keepsPace = true;
         } else if (argument == "--refuse") {
             options.isRefusing = true;
+        } else if (argument == "--help") {
+            std::cout << kHelp;
+            return 0;
         } else {
-            const bool isAsked = argument == "--help";
-            (isAsked ? std::cout : std::cerr) << kHelp;
-            return isAsked ? 0 : 2;
+            std::cerr << "Unknown option: " << argument << "\n\n" << kHelp;
+            return 2;
         }
     }
     const std::filesystem::path beside = files::ToNative(CombinePath(GetDllFolder(), u"DataSet.xml"));

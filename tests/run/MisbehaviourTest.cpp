@@ -11,61 +11,40 @@ class ActuatorSessionThreads : public ActuatorSession {
     int32_t Draw(int32_t first, int32_t last) {
         return std::uniform_int_distribution<int32_t>(first, last)(random_);
     }
+    template <class Choice, size_t Count>
+    Choice DrawFrom(const Choice (&choices)[Count]) {
+        return choices[Draw(0, Count - 1)];
+    }
+    uint8_t DrawByte(int32_t first = 0) { return static_cast<uint8_t>(Draw(first, 255)); }
 
     Misbehaviour DrawMisbehaviour() {
-        constexpr uint8_t kCommands[] = {0, 160, 1, 3, 159, 161, 7, 13, 20, 12, 16, 48, 2, 134, 155, 147};
-        Misbehaviour drawn{.command = kCommands[Draw(0, std::size(kCommands) - 1)], .times = Draw(1, 15)};
-        switch (Draw(0, 9)) {
-            case 0:
-                drawn.responseCode = ResponseCode::Busy;
-                break;
-            case 1:
-                drawn.responseCode = static_cast<uint8_t>(Draw(1, 127));
-                break;
-            case 2:
-                drawn.communicationStatus = static_cast<uint8_t>(Draw(0x80, 0xFF));
-                break;
-            case 3:
-                drawn.moreStatusAvailable = true;
-                break;
-            case 4:
-                drawn.answersAs = static_cast<uint8_t>(Draw(0, 255));
-                break;
-            case 5:
-                drawn.extraBytes = Draw(-30, 5);
-                break;
-            case 6:
-                drawn.losesHalfByte = true;
-                break;
-            case 7:
-                drawn.delay = static_cast<uint32_t>(Draw(1, 10));
-                break;
-            case 8:
-                drawn.isSilent = true;
-                break;
-            case 9:
-                drawn.losesConnection = true;
-                break;
-        }
+        const Misbehaviour all[] = {
+            {.responseCode = ResponseCode::Busy},
+            {.responseCode = DrawByte() & 0x7F},
+            {.communicationStatus = DrawByte(0x80)},
+            {.moreStatusAvailable = true},
+            {.answersAs = DrawByte()},
+            {.extraBytes = Draw(-30, 5)},
+            {.losesHalfByte = true},
+            {.delay = DrawByte() / 20u},
+            {.isSilent = true},
+            {.losesConnection = true},
+        };
+        const uint8_t commands[] = {0, 160, 1, 3, 159, 161, 7, 13, 20, 12, 16, 48, 2, 134, 155, 147};
+        Misbehaviour drawn = DrawFrom(all);
+        drawn.command = DrawFrom(commands);
+        drawn.times = Draw(1, 15);
         return drawn;
     }
 
-    std::function<void()> DrawTransfer() {
-        IDeviceModel& model = session->GetModel();
-        switch (Draw(0, 2)) {
-            case 0:
-                return [&] {
-                    bool aborted;
-                    model.GetUploadService()->PerformUploadFromDevice(aborted);
-                };
-            case 1:
-                return [&] {
-                    bool aborted;
-                    model.GetDownloadService()->PerformDownloadToDevice(aborted);
-                };
-            default:
-                return [&] { model.GetCommunicationService()->ReadParameter(21); };
-        }
+    static void Transfer(IDeviceModel& model, int32_t kind) {
+        bool aborted;
+        if (kind == 0)
+            model.GetUploadService()->PerformUploadFromDevice(aborted);
+        else if (kind == 1)
+            model.GetDownloadService()->PerformDownloadToDevice(aborted);
+        else
+            model.GetCommunicationService()->ReadParameter(21);
     }
 
     static bool IsDone(const HANDLE& transfer, uint32_t milliseconds) {
@@ -77,6 +56,8 @@ class ActuatorSessionThreads : public ActuatorSession {
 };
 
 TEST_F(ActuatorSessionThreads, EveryTransferEndsWhateverTheActuatorDoes) {
+    constexpr ChannelCall kCalls[] = {ChannelCall::Connect, ChannelCall::Disconnect,
+                                      ChannelCall::Transaction};
     constexpr Reaction kReactions[] = {Reaction::Answer,     Reaction::AnswerInsideCall,
                                        Reaction::KeepSilent, Reaction::Refuse,
                                        Reaction::Fail,       Reaction::Abort};
@@ -84,11 +65,10 @@ TEST_F(ActuatorSessionThreads, EveryTransferEndsWhateverTheActuatorDoes) {
     int rounds = 0;
     for (; std::chrono::steady_clock::now() < end; ++rounds) {
         actuator->Misbehave(DrawMisbehaviour());
-        if (Draw(0, 3) == 0)
-            channel->React(static_cast<ChannelCall>(Draw(0, 2)),
-                           kReactions[Draw(0, std::size(kReactions) - 1)]);
+        if (Draw(0, 3) == 0) channel->React(DrawFrom(kCalls), DrawFrom(kReactions));
 
-        const HANDLE transfer = session->Start(DrawTransfer());
+        const HANDLE transfer =
+            session->Start([&model = session->GetModel(), kind = Draw(0, 2)] { Transfer(model, kind); });
         if (Draw(0, 2) == 0 && !IsDone(transfer, static_cast<uint32_t>(Draw(0, 3)))) {
             session->GetModel().GetUploadService()->Abort(u"");
             session->GetModel().GetDownloadService()->Abort(u"");
