@@ -1,3 +1,4 @@
+#include "DeviceModel/hart/Communication.h"
 #include "fdt/dtm/UserDialog.h"
 #include "run/ActuatorSession.h"
 
@@ -92,6 +93,17 @@ TEST_F(ActuatorSession, AnUploadThatDoesNotSucceedLeavesTheDataSetAsItWas) {
     actuator->Behave();
     EXPECT_TRUE(session->Upload());
     EXPECT_EQ(Value(kValveTag), u"MOV-101");
+}
+
+TEST_F(ActuatorSession, AnEditOutlivesAReplyWithoutValues) {
+    CPrimitiveParameter& torque =
+        *session->GetMemory(MemoryKind::Online).GetPrimitiveParameter(kBreakoutTorque);
+    std::u16string error;
+    ASSERT_TRUE(torque.SetFromEngineeringValue(u"55", error));
+    actuator->Misbehave({.responseCode = 8});
+    session->Do([&] { session->GetModel().GetCommunicationService()->ReadParameter(kValveTag); });
+    EXPECT_EQ(meter.GetExchangeCount(), 1u);
+    EXPECT_EQ(torque.GetDisplayValue(), u"55");
 }
 
 TEST_F(ActuatorSession, AStoredDataSetComesBackUnchanged) {
