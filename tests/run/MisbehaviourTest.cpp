@@ -51,11 +51,14 @@ class ActuatorSessionThreads : public ActuatorSession {
         return WaitForSingleObjectPumpingMessages(transfer, milliseconds);
     }
 
+    const uint32_t seed_ = std::random_device()();  // names a failure's draws
+
   private:
-    std::mt19937 random_{std::random_device()()};
+    std::mt19937 random_{seed_};
 };
 
 TEST_F(ActuatorSessionThreads, EveryTransferEndsWhateverTheActuatorDoes) {
+    SCOPED_TRACE(testing::Message() << "seed " << seed_);
     constexpr ChannelCall kCalls[] = {ChannelCall::Connect, ChannelCall::Disconnect,
                                       ChannelCall::Transaction};
     constexpr Reaction kReactions[] = {Reaction::Answer,     Reaction::AnswerInsideCall,
