@@ -94,7 +94,8 @@ void CLanguageSupportImpl::SetLanguageFromFile(std::u16string_view path, std::u1
         if (path == source_ && lcid == language_) return;
         CXMLLoaderImpl loader;  // of its own, because the global one resolves nothing
         loader.SetResolveExternals(true);
-        AddTexts(loader.LoadFromFile(path, false, GetNullNamespaceManager()), lcid, keep);
+        AddTexts(u"CLanguageSupportImpl::SetLanguage",
+                 loader.LoadFromFile(path, false, GetNullNamespaceManager()), lcid, keep);
         source_ = path;
     });
 }
@@ -104,18 +105,18 @@ void CLanguageSupportImpl::SetLanguageFromString(std::u16string_view xml, std::u
     const CAutoLock lock(lock_.GetCriticalSection());
     RethrowErrors(u"CLanguageSupportImpl::SetLanguageFromString", [&] {
         CXMLLoaderImpl loader;
-        AddTexts(loader.LoadFromString(xml, false, GetNullNamespaceManager()), lcid, keep);
+        AddTexts(u"CLanguageSupportImpl::SetLanguageFromString",
+                 loader.LoadFromString(xml, false, GetNullNamespaceManager()), lcid, keep);
         source_.clear();
     });
 }
 
-void CLanguageSupportImpl::AddTexts(const IXMLDOMDocument2Ptr& document, std::u16string_view lcid,
-                                    bool keep) {
+void CLanguageSupportImpl::AddTexts(const Location& caller, const IXMLDOMDocument2Ptr& document,
+                                    std::u16string_view lcid, bool keep) {
     const std::u16string language(lcid);
     const IXMLDOMNodePtr code =
         document->selectSingleNode(u"//languages/language[@lcid='" + language + u"']/@code");
-    if (!code)
-        throw CBaseException(u"CLanguageSupportImpl::SetLanguage", ErrorCode::LanguageNotSupported, language);
+    if (!code) throw CBaseException(caller, ErrorCode::LanguageNotSupported, language);
     if (!keep) Clear();
     const IXMLDOMNodeListPtr entries =
         document->selectNodes(u"//locale[@code='" + code->nodeValue().ToText() + u"']");
@@ -128,8 +129,8 @@ void CLanguageSupportImpl::AddTexts(const IXMLDOMDocument2Ptr& document, std::u1
 
 void CLanguageSupportImpl::SetLanguageFromBinaryFile(std::u16string_view path, bool keep) {
     const CAutoLock lock(lock_.GetCriticalSection());
-    const Location here = u"CLanguageSupportImpl::SetLanguageFromBinaryFile";
-    RethrowErrors(here, [&] {
+    RethrowErrors(u"CLanguageSupportImpl::SetLanguageFromBinaryFile", [&] {
+        const Location here = u"CLanguageSupportImpl::SetLanguage";
         if (path == source_) return;
         if (files::FileSize(path).value_or(0) > UINT32_MAX)
             throw CBaseException(here, ErrorCode::OutOfMemory);

@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "foundation/LanguageSupport.h"
+#include "foundation/Location.h"
 #include "foundation/Threading.h"
 #include "foundation/XMLLoader.h"
 
@@ -26,7 +27,8 @@ class CLanguageSupportImpl : public CLanguageSupport {
         using is_transparent = void;
     };
 
-    void AddTexts(const IXMLDOMDocument2Ptr& document, std::u16string_view lcid, bool keep);
+    void AddTexts(const Location& caller, const IXMLDOMDocument2Ptr& document, std::u16string_view lcid,
+                  bool keep);
 
     mutable Threading::CCriticalSection lock_;
     std::u16string source_;    // the file last loaded; empty after a text

@@ -5,6 +5,7 @@
 
 class CTranslator {
   public:
+    virtual ~CTranslator() = default;
     // The whole document of the node is translated, not only what lies below it.
     static void TranslateAttributeValues(const IXMLDOMNodePtr& node);
 };

@@ -6,5 +6,6 @@
 
 class CXMLComparer {
   public:
+    virtual ~CXMLComparer() = default;
     bool Compare(const IXMLDOMNodePtr& first, const IXMLDOMNodePtr& second) const;
 };

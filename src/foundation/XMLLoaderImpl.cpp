@@ -22,7 +22,7 @@ std::u16string FormatParseError(const XMLParseError& error) {
 }
 
 void CollectSchemaFiles(const std::u16string& folder, bool recursive, std::vector<std::u16string>& paths) {
-    for (const files::FolderEntry& entry : files::ListFolder(folder)) {
+    for (const files::FolderEntry& entry : files::ListFolder(CombinePath(folder, u""))) {
         if (entry.name.starts_with(u'.')) continue;
         const std::u16string path = CombinePath(folder, entry.name);
         if (entry.isFolder) {
@@ -108,7 +108,9 @@ std::u16string CXMLLoaderImpl::GetLastErrorText() const {
 }
 
 void CXMLLoaderImpl::ReleaseSchemaCache() {
-    SetSchemaCache(nullptr);
+    const CAutoLock lock(lock_.GetCriticalSection());
+    lastErrorText_.clear();
+    schemaCache_ = nullptr;
 }
 
 IXMLDOMSchemaCollectionPtr CXMLLoaderImpl::GetSchemaCache() const {
@@ -118,7 +120,6 @@ IXMLDOMSchemaCollectionPtr CXMLLoaderImpl::GetSchemaCache() const {
 
 void CXMLLoaderImpl::SetSchemaCache(const IXMLDOMSchemaCollectionPtr& collection) {
     const CAutoLock lock(lock_.GetCriticalSection());
-    if (!collection) lastErrorText_.clear();
     schemaCache_ = collection;
 }
 

@@ -12,6 +12,7 @@
 
 class CXmlNodeValueEnumerator {
   public:
+    virtual ~CXmlNodeValueEnumerator() = default;
     void Load(std::u16string_view xml, std::u16string_view query, bool validate,
               const INamespaceManager& namespaces);
     void Reset();

@@ -1,6 +1,8 @@
 #include "foundation/LanguageSupportImpl.h"
 
+#include <atomic>
 #include <chrono>
+#include <thread>
 
 #include "foundation/Exceptions.h"
 #include "support/TemporaryFolder.h"
@@ -50,6 +52,31 @@ TEST(LanguageSupport, FallsBackToTheLanguageLoadedBefore) {
     EXPECT_EQ(texts.GetText(u"STOP"), u"STOP");
 }
 
+TEST(LanguageSupport, ReadsTheFilesThatALanguageFileNames) {
+    const TemporaryFolder folder;
+    folder.Write(u"Errors.xml", u"<text key='ERROR'><locale code='en'>Wrong</locale></text>");
+    const std::u16string xml =
+        u"<!DOCTYPE texts [<!ENTITY errors SYSTEM 'Errors.xml'>]>"
+        u"<texts><languages><language lcid='1033' code='en'/></languages>&errors;</texts>";
+    CLanguageSupportImpl texts;
+    texts.SetLanguageFromFile(folder.Write(u"Language.xml", xml), u"1033", false);
+    EXPECT_EQ(texts.GetText(u"ERROR"), u"Wrong");
+    EXPECT_EQ(ErrorOf([&] { texts.SetLanguageFromString(xml, u"1033", false); }), ErrorCode::InvalidXml);
+}
+
+TEST(LanguageSupportThreads, ALookupNeverSeesHalfALanguage) {
+    CLanguageSupportImpl texts;
+    texts.SetLanguageFromString(kTwoLanguages, u"1033", false);
+    std::atomic<bool> done = false;
+    const std::jthread loader([&] {
+        for (int i = 0; i < 200; ++i)
+            texts.SetLanguageFromString(kTwoLanguages, i % 2 ? u"1033" : u"1031", false);
+        done = true;
+    });
+    while (!done)
+        EXPECT_THAT(texts.GetText(u"OPEN"), testing::AnyOf(u"Opening", u"Auf"));
+}
+
 TEST(LanguageSupport, ReadsBinaryTextsAsFarAsTheyGo) {
     const auto number = [](uint32_t value) {
         return std::string{static_cast<char>(value), static_cast<char>(value >> 8),
@@ -87,9 +114,16 @@ TEST(LanguageSupport, ReadsBinaryTextsAsFarAsTheyGo) {
 TEST(LanguageSupport, LoadsTheProductsTextsQuickly) {
     CLanguageSupportImpl texts;
     const auto start = std::chrono::steady_clock::now();
-    texts.SetLanguageFromFile(text::FromUtf8(PROJECT_DATA "/NLS/Language.xml"), u"1033", false);
+    const std::u16string file = text::FromUtf8(PROJECT_DATA "/NLS/Language.xml");
+    texts.SetLanguageFromFile(file, u"1033", false);
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
     EXPECT_EQ(texts.GetText(texts.GetErrorTextKey(526)), u"Invalid XML format");
+
+    const auto keys =
+        GetXMLLoader()->LoadFromFile(file, false, GetNullNamespaceManager())->selectNodes(u"//@key");
+    EXPECT_GT(keys->length(), 0);
+    while (const IXMLDOMNodePtr key = keys->nextNode())
+        EXPECT_TRUE(texts.HasText(key->text())) << text::ToUtf8(key->text());
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "foundation/XMLLoader.h"
 
+#include <thread>
+
 #include "foundation/Exceptions.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/Translator.h"
@@ -7,6 +9,7 @@
 #include "foundation/XMLLoaderImpl.h"
 #include "foundation/XMLUtilities.h"
 #include "foundation/XmlNodeValueEnumerator.h"
+#include "platform/com/Classes.h"
 #include "support/GlobalLog.h"
 #include "support/TemporaryFolder.h"
 
@@ -50,6 +53,19 @@ TEST(XMLLoader, SaysWhereADocumentIsMalformed) {
     EXPECT_FALSE(loader.IsValid(u"Test", u"abc", false));
     EXPECT_THAT(ErrorOf([&] { loader.Validate(u"Test", u"abc", false); }),
                 StartsWith("526 XML validation at -->Test<-- failed!\nError #: "));
+    loader.ReleaseSchemaCache();
+    EXPECT_EQ(loader.GetLastErrorText(), u"");
+}
+
+TEST(XMLLoader, SaysThatDocumentsCantBeMade) {
+    const auto document = CreateInstance<IXMLDOMDocument2>(CLSID_DOMDocument30);
+    RegisterClass(CLSID_DOMDocument30, nullptr);
+    EXPECT_EQ(ErrorOf([] { Load(u"<a/>"); }), "534 CLSID_DOMDocument30");
+    EXPECT_EQ(ErrorOf([] { CXmlBuilder().AddElement(u"a"); }), "null pointer");
+    RegisterClass(CLSID_DOMDocument30, [document](const GUID& iid, void** object) {
+        return document->cloneNode(false)->QueryInterface(iid, object);
+    });
+    EXPECT_TRUE(Load(u"<a/>"));
 }
 
 TEST(XMLLoader, ChecksAgainstTheSchemasOfAFolder) {
@@ -84,6 +100,45 @@ TEST(XMLLoader, ChecksAgainstTheSchemasOfAFolder) {
                 HasSubstr("XML validation not possible. Schema cache is not available yet!"));
 }
 
+TEST(XMLLoaderThreads, SchemasComeAndGoWhileDocumentsAreChecked) {
+    const TemporaryFolder folder;
+    folder.Write(u"Valve.xml", kSchema);
+    CXMLLoaderImpl loader;
+    const std::jthread other([&] {
+        for (int i = 0; i < 200; ++i) {
+            EXPECT_TRUE(loader.AddSchemaFolder(folder.Path(), false));
+            loader.ReleaseSchemaCache();
+        }
+    });
+    for (int i = 0; i < 200; ++i) {
+        const IXMLDOMDocument2Ptr valve =
+            loader.LoadFromString(u"<Valve xmlns='x-schema:Valve.xml'/>", true, GetNullNamespaceManager());
+        EXPECT_THAT(CXMLUtilities::GetNodeValue(valve, u"//@state", false), testing::AnyOf(u"", u"off"));
+    }
+}
+
+TEST(NamespaceManagers, GiveQueriesTheirPrefixes) {
+    CNamespaceManager own;
+    own.AddNamespace(u"x", u"x-schema:FDTDataTypesSchema.xml");
+    own.AddNamespace(u"y", u"urn:other");
+    const struct {
+        const INamespaceManager& manager;
+        std::u16string_view query;
+        bool found;
+    } cases[] = {
+        {own, u"/x:a/y:b", true},
+        {GetFdtNamespaceManager(), u"/fdt:a", true},
+        {GetNullNamespaceManager(), u"/fdt:a", false},
+        {GetNullNamespaceManager(), u"/d:a/o:b", true},  // as it is written
+    };
+    for (const auto& [manager, query, found] : cases) {
+        const IXMLDOMDocument2Ptr document = GetXMLLoader()->LoadFromString(
+            u"<d:a xmlns:d='x-schema:FDTDataTypesSchema.xml' xmlns:o='urn:other'><o:b/></d:a>", false,
+            manager);
+        EXPECT_EQ(static_cast<bool>(document->selectSingleNode(query)), found) << text::ToUtf8(query);
+    }
+}
+
 TEST(XMLUtilities, ReadAndChangeWhatAQuerySelects) {
     const IXMLDOMDocument2Ptr document = Load(u"<a xmlns:fdt='u' fdt:tag='T'><b c='1'/></a>");
     EXPECT_EQ(CXMLUtilities::GetAttributeValue(document, u"/a", u"tag", true), u"T");
@@ -91,9 +146,10 @@ TEST(XMLUtilities, ReadAndChangeWhatAQuerySelects) {
     EXPECT_EQ(CXMLUtilities::GetAttributeValue(document, u"/x", u"tag", false), u"");
     CXMLUtilities::SetAttributeValue(document, u"//b", u"c", u"2");
     CXMLUtilities::SetAttributeValue(document, u"//b", u"d", u"3");
+    CXMLUtilities::SetNodeValue(document, u"//b/@d", u"4");
     CXMLUtilities::SetNodeValue(document, u"//x", u"ignored");
     CXMLUtilities::SetNodeValue(nullptr, u"//x", u"ignored");
-    EXPECT_THAT(text::ToUtf8(document->xml()), HasSubstr("<b c=\"2\" d=\"3\"/>"));
+    EXPECT_THAT(text::ToUtf8(document->xml()), HasSubstr("<b c=\"2\" d=\"4\"/>"));
 
     const IXMLDOMNodePtr nothing;
     const struct {
@@ -106,6 +162,7 @@ TEST(XMLUtilities, ReadAndChangeWhatAQuerySelects) {
         {[&] { CXMLUtilities::RemoveXMLElement(document); }, "551 "},
         {[&] { CXMLUtilities::RemoveXMLAttribute(document, u"c"); }, "551 "},
         {[&] { CXMLUtilities::AppendChildAt(document, u"//x", document, true, true); }, "null pointer"},
+        {[&] { CXMLUtilities::CloneNode(Load(u"<a>text</a>")->documentElement(), u"b"); }, "COM error"},
     };
     for (const auto& [call, error] : refused)
         EXPECT_EQ(ErrorOf(call), error);
