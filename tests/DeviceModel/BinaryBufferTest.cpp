@@ -58,8 +58,10 @@ TEST(BinaryBuffer, GrowsWithZerosAndComparesWhatIsInUse) {
     EXPECT_TRUE(buffer.IsEqual(same));
     EXPECT_EQ(buffer.GetCapacity(), 4u);
 
-    buffer.Write("\xFF", 6, 1);  // the old bytes 3 and 4 don't come back
-    EXPECT_EQ(Hex(buffer), u"010200000000FF");
+    buffer.Write("\xFF", 3, 1);  // the old byte 3 doesn't come back
+    EXPECT_EQ(Hex(buffer), u"010200FF");
+    buffer.Write("\xFF", 6, 1);
+    EXPECT_EQ(Hex(buffer), u"010200FF0000FF");
     EXPECT_FALSE(buffer.IsEqual(same));
 }
 

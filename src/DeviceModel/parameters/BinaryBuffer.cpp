@@ -38,6 +38,8 @@ void CBinaryBuffer::Write(const void* data, uint32_t offset, uint32_t count) {
     if (count > UINT32_MAX - offset) throw MemoryException("No memory at CBinaryBuffer::EnsureSize");
     const uint32_t end = offset + count;
     EnsureSize(end);
+    // What a longer data set left behind the length must not come back as values.
+    if (offset > length_) std::fill(block_.begin() + length_, block_.begin() + offset, uint8_t{0});
     std::memmove(block_.data() + offset, data, count);
     length_ = std::max(length_, end);
 }
