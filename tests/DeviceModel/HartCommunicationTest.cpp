@@ -80,6 +80,22 @@ TEST_F(HartCommunication, AWriteReadsBackWhatDependsOnItWithEachCommandOnce) {
     EXPECT_THAT(Take("command"), ElementsAre("command 35 01F4"));
 }
 
+TEST_F(HartCommunication, AReadBackLeavesWhatTheUserEntered) {
+    CEnumParameter& dependent = *factory.CreateEnumParameter(11, u"dependent", DataType::Enum8);
+    dependent.AddEnumValue(7, u"", u"");
+    Create(10).AddDependentParameter(&dependent);
+    AddCommand(6, {10}, {10});
+    AddCommand(1, {}, {11});
+    answer = [](int command, auto& data) { return Answer{command == 1 ? u"05" : data, 0, 0}; };
+    service.WriteParameter(10, true);
+    EXPECT_EQ(Value(11), 5u);
+
+    std::u16string error;
+    EXPECT_TRUE(dependent.SetFromEngineeringValue(u"7", error));
+    service.WriteParameter(10, true);
+    EXPECT_EQ(Value(11), 7u);
+}
+
 TEST_F(HartCommunication, OnlyParametersThatMayTravelDo) {
     struct Case {
         int32_t handling;

@@ -21,6 +21,17 @@ using ItemKind = CTransactionItem::Kind;
 constexpr int32_t kDTMInfo = 1;  // notification to the controls
 constexpr char16_t kActionFailed[] = u"Error executing action";
 
+std::vector<int32_t> GetDependentsToReadBack(const CPrimitiveParameter& parameter) {
+    const CAutoLock lock(parameter.GetMemory().GetLock());
+    std::vector<int32_t> ids;
+    for (const CParameterBase* dependent : parameter.GetDependentParameters()) {
+        const auto* value = dynamic_cast<const CPrimitiveParameter*>(dependent);
+        // The device's value would replace what the user entered.
+        if (!value || value->GetValueOrigin() != ValueOrigin::User) ids.push_back(dependent->GetId());
+    }
+    return ids;
+}
+
 }  // namespace
 
 CCommunicationService::CCommunicationService(IParameters& parameters, ICommonServices& services,
@@ -163,17 +174,18 @@ void CCommunicationService::ReadUnitParameters(const Items& items) {
 
 void CCommunicationService::ReadDependentParameters(int32_t parameterId) {
     const CAutoFlag readingBack(isReadingBackDependents_);
-    const auto& dependents = GetCurrentMemory().GetPrimitiveParameter(parameterId)->GetDependentParameters();
+    const std::vector<int32_t> dependents =
+        GetDependentsToReadBack(*GetCurrentMemory().GetPrimitiveParameter(parameterId));
     if (!observer_) {
-        for (const CParameterBase* dependent : dependents)
-            ReadParameter(dependent->GetId());
+        for (const int32_t id : dependents)
+            ReadParameter(id);
         return;
     }
     std::set<int32_t> needed;
-    for (const CParameterBase* dependent : dependents) {
-        if (!observer_->IsReadNeeded(dependent->GetId())) continue;
-        observer_->MarkParameterRead(dependent->GetId());
-        needed.insert(dependent->GetId());
+    for (const int32_t id : dependents) {
+        if (!observer_->IsReadNeeded(id)) continue;
+        observer_->MarkParameterRead(id);
+        needed.insert(id);
     }
     for (const int32_t id : needed)
         ReadParameter(id);

@@ -92,7 +92,7 @@ class CEnum8Parameter : public TEnumeratedParameter<CEnumParameter, DataType::En
   public:
     using TEnumeratedParameter::TEnumeratedParameter;
     CEnum8Parameter& SetValue(uint8_t value);  // whether it has an entry or not
-    // Marks what a user entered: the next reading of dependent parameters leaves it alone.
+    // Marks what a user entered: reading back the dependents of another parameter leaves it alone.
     bool SetFromEngineeringValue(std::u16string_view text, std::u16string& error) override;
 };
 
