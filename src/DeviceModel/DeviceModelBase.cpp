@@ -73,8 +73,9 @@ void CDeviceModelBase::Initialize(std::unique_ptr<CBaseLibraryInterfaces> interf
         offline_->CreateWorkingCopy();
         online_->CreateWorkingCopy();
         RunStep(u"CDeviceModelBase::CreateOnlineConsistencyService", [this] {
+            if (!communication_) return;
             onlineConsistency_ =
-                std::make_unique<COnlineConsistencyService>(communication_.get(), *online_, *interfaces_);
+                std::make_unique<COnlineConsistencyService>(*communication_, *online_, *interfaces_);
         });
         LogInfo(u"Device Model is up and running!");
     };

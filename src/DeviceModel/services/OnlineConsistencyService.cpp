@@ -46,7 +46,7 @@ bool COnlineConsistencyService::CreateConsistentOnlineDataSet() {
         memory_.GetBufferAdministration()->CommitWorkingCopy();
     });
     consistent_ = !error.IsSet();
-    ICommunicationOptimizer* const optimizer = communication_ ? communication_->GetObserver() : nullptr;
+    ICommunicationOptimizer* const optimizer = communication_.GetObserver();
     if (error.IsSet() && optimizer) optimizer->Clear();
     SignalResult(!error.IsSet());
     return !error.IsSet();
@@ -63,7 +63,7 @@ std::vector<int32_t> COnlineConsistencyService::SelectParametersToRead() const {
     std::vector<int32_t> ids = mode_ == Mode::ReadableParameters ? memory_.GetReadableParameterIds()
                                                                  : memory_.GetParameterIdsWithUpdaters();
     // A command whose reply brings several of them is sent once.
-    if (ICommunicationOptimizer* optimizer = communication_ ? communication_->GetObserver() : nullptr)
+    if (ICommunicationOptimizer* optimizer = communication_.GetObserver())
         std::erase_if(ids, [&](int32_t id) {
             if (!optimizer->IsReadNeeded(id)) return true;
             optimizer->MarkParameterRead(id);
@@ -77,7 +77,7 @@ void COnlineConsistencyService::ReadParameters(const std::vector<int32_t>& ids) 
     double done = 0;
     for (const int32_t id : ids) {
         CheckAborted(u"COnlineConsistencyService::ReadParameters");
-        if (communication_) communication_->ReadParameter(id);
+        communication_.ReadParameter(id);
         const auto percent = static_cast<uint16_t>(++done / static_cast<double>(ids.size()) * 100);
         ReportProgress(title, percent, true);
         TellControls(kProgress, CConversions::to_string(uint32_t{percent}));

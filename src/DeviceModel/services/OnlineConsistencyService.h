@@ -33,7 +33,7 @@ class IOnlineConsistencyService {
 
 class COnlineConsistencyService : public IOnlineConsistencyService {
   public:
-    COnlineConsistencyService(ICommunication* communication, IVirtualMemory& memory,
+    COnlineConsistencyService(ICommunication& communication, IVirtualMemory& memory,
                               const CBaseLibraryInterfaces& interfaces)
         : communication_(communication), memory_(memory), interfaces_(interfaces) {}
 
@@ -54,8 +54,8 @@ class COnlineConsistencyService : public IOnlineConsistencyService {
     void ReportProgress(std::u16string_view title, uint16_t percent, bool show) const;
     void TellControls(int32_t kind, std::u16string_view payload) const;
 
-    ICommunication* communication_;  // null: there is nothing to read from
-    IVirtualMemory& memory_;         // the online one
+    ICommunication& communication_;
+    IVirtualMemory& memory_;  // the online one
     const CBaseLibraryInterfaces& interfaces_;
     std::atomic<bool> consistent_ = false;
     std::atomic<Mode> mode_ = Mode::ParametersWithUpdaters;
