@@ -29,7 +29,7 @@ TEST_F(DateParameterTest, AcceptsDatesAndLeavesTheValueAloneOtherwise) {
         EXPECT_EQ(error, accepted ? u"" : GetLanguageText(u"DATEPARAMETER_INVALID_DATE_FORMAT"));
         EXPECT_EQ(accepted, &entered - cases < 5) << text::ToUtf8(entered.entry);
         EXPECT_EQ(date->GetDisplayValue(), entered.shown);
-        EXPECT_EQ(controls.Take().size(), entered.changedFields) << text::ToUtf8(entered.entry);
+        EXPECT_EQ(TakeEvents().size(), entered.changedFields) << text::ToUtf8(entered.entry);
     }
     EXPECT_EQ(Bytes(), (ByteList{5, 1, 101}));
     EXPECT_THROW(Value(1).SetMonth(13), std::range_error);

@@ -44,9 +44,9 @@ TEST_F(ParameterFactoryTest, NamesAreRegisteredWhereThereIsALookup) {
     factory.CreateNumericParameter(1, u"", DataType::UInt8);
     factory.CreateStringParameter(2, u"octets", DataType::OctetString, 2);
     CParameterFactory(memory, nullptr).CreateDateParameter(3, u"date");
-    EXPECT_FALSE(services.lookup.HasId(1));
-    EXPECT_EQ(services.lookup.GetIDForName(u"octets"), 2);
-    EXPECT_FALSE(services.lookup.HasName(u"date"));
+    EXPECT_FALSE(services.GetLookup()->HasId(1));
+    EXPECT_EQ(services.GetLookup()->GetIDForName(u"octets"), 2);
+    EXPECT_FALSE(services.GetLookup()->HasName(u"date"));
 }
 
 }  // namespace

@@ -4,7 +4,7 @@
 #include "foundation/Exceptions.h"
 
 TEST(ParametersTest, IsWhicheverMemoryIsCurrent) {
-    RecordingServices services;
+    CCommonServices services;
     CVirtualMemory online(nullptr, services, u"OnlineParameters", true);
     CVirtualMemory offline(nullptr, services, u"OfflineParameters", false);
     CParameters registry;

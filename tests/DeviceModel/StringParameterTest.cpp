@@ -88,7 +88,7 @@ TEST_F(StringParameterTest, OnlyChangesAreTold) {
     for (int i = 0; i < 2; ++i)
         for (const int32_t id : {1, 2})
             memory.GetParameter(id)->SetFromEngineeringValue(u"ABCD", error);
-    EXPECT_EQ(controls.Take(), (Events{"ui 130 1"}));  // plain ASCII texts never tell
+    EXPECT_EQ(TakeEvents(), Texts{u"130 1"});  // plain ASCII texts never tell
 
     for (const int32_t id : {1, 2})
         Value(id).SetString(u"EFGHIJKL");  // a program's text is cut to the field

@@ -1,4 +1,4 @@
-// A parameter memory of its own for each test. What it logs and tells the controls is recorded.
+// A parameter memory of its own for each test, and short words for what such tests do again and again.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -8,34 +8,9 @@
 #include <vector>
 
 #include "DeviceModel/parameters/ParameterFactory.h"
-#include "DeviceModel/parameters/VirtualMemory.h"
 #include "foundation/LanguageSupport.h"
 #include "platform/text/Text.h"
-
-struct RecordingServices : ICommonServices, IDeviceModelLogger {
-    IDeviceModelLogger* GetLogger() override { return this; }
-    INameLookup* GetLookup() override { return &lookup; }
-    void Log(int32_t severity, std::u16string_view message, std::u16string_view) override {
-        log.push_back(std::to_string(severity) + " " + text::ToUtf8(message));
-    }
-    void LogInfo(std::u16string_view message, std::u16string_view detail) override {
-        Log(2, message, detail);
-    }
-
-    CLookupService lookup;
-    std::vector<std::string> log;
-};
-
-struct RecordingControls : IControlNotifications {
-    void NotifyControl(std::u16string_view key, int32_t kind, std::u16string_view payload) override {
-        events.push_back(text::ToUtf8(key) + " " + std::to_string(kind) + " " + text::ToUtf8(payload));
-    }
-    void NotifyAllControls(int32_t, std::u16string_view) override {}
-
-    std::vector<std::string> Take() { return std::exchange(events, {}); }
-
-    std::vector<std::string> events;
-};
+#include "support/ParameterMemory.h"
 
 struct TestUpdater : CUpdaterBase {
     TestUpdater(IVirtualMemory& memory, std::function<void(bool valueChanged)> body)
@@ -45,13 +20,8 @@ struct TestUpdater : CUpdaterBase {
     std::function<void(bool valueChanged)> run;
 };
 
-class MemoryTest : public testing::Test {
+class MemoryTest : public testing::Test, protected ParameterMemory {
   protected:
-    MemoryTest() {
-        memory.SetNotificationSink(&controls);
-        memory.AddNotificationTarget(u"ui");
-    }
-
     void React(
         int32_t id, std::function<void(bool valueChanged)> body = [](bool) {}) {
         memory.GetPrimitiveParameter(id)->AddAction(std::make_unique<TestUpdater>(memory, std::move(body)));
@@ -62,13 +32,10 @@ class MemoryTest : public testing::Test {
     }
     CValueWrapper& Value(int32_t id) const { return *memory.GetPrimitiveParameter(id)->GetValueWrapper(); }
 
-    RecordingServices services;
-    RecordingControls controls;
-    CVirtualMemory memory{nullptr, services, u"OnlineParameters", true};
     CParameterFactory factory{memory, &services};
 };
 
-using Events = std::vector<std::string>;
+using Texts = std::vector<std::u16string>;
 using ByteList = std::vector<uint8_t>;
 using Ids = std::vector<int32_t>;
 

@@ -6,6 +6,8 @@
 #include "DeviceModel/TestMemory.h"
 #include "DeviceModel/parameters/Parameters.h"
 #include "foundation/Threading.h"
+#include "platform/text/Format.h"
+#include "support/GlobalLog.h"
 
 using VirtualMemoryTest = MemoryTest;
 
@@ -27,20 +29,24 @@ TEST_F(VirtualMemoryTest, ReportsUnknownWrongAndDuplicateParameters) {
     const CParameterBase* first = factory.CreateNumericParameter(7, u"first", DataType::UInt8);
     factory.CreateStringParameter(8, u"text", DataType::Ascii, 4);
 
-    EXPECT_EQ(memory.LookupParameter(2), nullptr);
-    EXPECT_TRUE(services.log.empty());
-    EXPECT_EQ(memory.GetParameter(2), nullptr);
-    EXPECT_EQ(RaisedText([&] { memory.GetPrimitiveParameter(2); }), "Parameter is unknown");
-    EXPECT_EQ(RaisedText([&] { memory.GetPrimitiveParameter(1); }), "Parameter is not of type primitive");
-    for (const int32_t id : {1, 2, 8})
-        EXPECT_THROW(memory.GetNumericParameter(id), std::exception) << id;
+    const std::string silence = LoggedBy([&] {
+        EXPECT_EQ(memory.LookupParameter(2), nullptr);
+        for (const int32_t id : {1, 2, 8})
+            EXPECT_THROW(memory.GetNumericParameter(id), std::exception) << id;
+    });
+    EXPECT_EQ(silence, "");
 
-    const CParameterBase* second = factory.CreateNumericParameter(7, u"second", DataType::UInt8);
-    EXPECT_EQ(memory.GetParameter(7), second);
+    const std::string log = LoggedBy([&] {
+        EXPECT_EQ(memory.GetParameter(2), nullptr);
+        EXPECT_EQ(RaisedText([&] { memory.GetPrimitiveParameter(2); }), "Parameter is unknown");
+        EXPECT_EQ(RaisedText([&] { memory.GetPrimitiveParameter(1); }), "Parameter is not of type primitive");
+        const CParameterBase* second = factory.CreateNumericParameter(7, u"second", DataType::UInt8);
+        EXPECT_EQ(memory.GetParameter(7), second);
+    });
+    EXPECT_THAT(log, testing::ContainsRegex(
+                         "Access violation!.*Access violation!.*Type violation!.*Access violation!"));
     EXPECT_EQ(first->GetName(), u"first");  // whoever depends on it still may
     EXPECT_EQ(memory.GetParameterCount(), 4);
-    EXPECT_EQ(services.log, (Events{"0 Access violation!", "0 Access violation!", "0 Type violation!",
-                                    "0 Access violation!"}));
 }
 
 TEST_F(VirtualMemoryTest, AnEditIsCommittedOrDiscardedAsAWhole) {
@@ -93,10 +99,10 @@ TEST_F(VirtualMemoryTest, ADeviceValueReachesBothBuffersAndWhoeverShowsIt) {
     memory.SetValueBytes(1, ByteList{0x34, 0x12});
     EXPECT_EQ(Bytes(false), (ByteList{0x34, 0x12, 0, 0}));
     EXPECT_EQ(Bytes(true), Bytes(false));
-    EXPECT_EQ(controls.Take(), (Events{"ui 130 1", "ui 100 1", "ui 100 2"}));
+    EXPECT_EQ(TakeEvents(), (Texts{u"130 1", u"100 1", u"100 2"}));
 
     memory.SetValueBytes(1, ByteList{0x34, 0x12});
-    EXPECT_EQ(controls.Take(), (Events{"ui 100 1"}));
+    EXPECT_EQ(TakeEvents(), (Texts{u"100 1"}));
 
     // A stored data set may have been shorter than today's parameters.
     memory.CopyIn(CBinaryBuffer());
@@ -117,14 +123,22 @@ TEST_F(VirtualMemoryTest, ComparesValuesWithAnotherMemory) {
 }
 
 TEST_F(VirtualMemoryTest, EventsGoToTheTargetsThatTheFilterLets) {
+    struct : ::IControlNotifications {
+        void NotifyControl(std::u16string_view target, int32_t event, std::u16string_view id) override {
+            told.push_back(text::Format(u"%s %d %s", target, event, id));
+        }
+        void NotifyAllControls(int32_t, std::u16string_view) override {}
+        Texts told;
+    } controls;
+    memory.SetNotificationSink(&controls);
     memory.AddNotificationTarget(u"other");
     memory.SetNotificationFilter(
         [](int32_t id, std::u16string_view target) { return id == 4 || target == u"other"; });
     memory.Notify(ValueEvent::ValueChanged, 4);
     memory.NotifyByText(ValueEvent::AttributeChanged, u"12");
     memory.NotifyByText(ValueEvent::AttributeChanged, u"x");
-    EXPECT_EQ(controls.Take(),
-              (Events{"ui 130 4", "other 130 4", "other 110 12", "ui 110 x", "other 110 x"}));
+    EXPECT_EQ(controls.told,
+              (Texts{u"control 130 4", u"other 130 4", u"other 110 12", u"control 110 x", u"other 110 x"}));
 }
 
 class VirtualMemoryThreads : public MemoryTest {
@@ -183,5 +197,5 @@ TEST_F(VirtualMemoryThreads, ObserversAndControlsAreToldOutsideTheLock) {
     React(1, [&](bool) { seen.push_back(isLocked() ? "updater" : "unlocked"); });
 
     memory.SetValueBytes(1, ByteList{1});
-    EXPECT_EQ(seen, (Events{"updater", "observer 2", "control", "control"}));
+    EXPECT_EQ(seen, (std::vector<std::string>{"updater", "observer 2", "control", "control"}));
 }
