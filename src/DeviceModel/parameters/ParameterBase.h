@@ -65,9 +65,7 @@ class CParameterBase : public ITransmittable, public IRuntimeEvaluation, public 
     void SetLabel(std::u16string_view key);
     void SetHelp(std::u16string_view key);
     void SetCommunicated(bool communicated) { communicated_ = communicated; }
-    bool IsCommunicated() const {
-        return communicated_;
-    }  // false: the value lives in the user interface only
+    bool IsCommunicated() const { return communicated_; }  // false: the user interface's own value
     void EnableChangeNotification(bool on) { notifiesChanges_ = on; }
 
     // Seconds since 1970 at which the device last sent the value.
@@ -176,9 +174,7 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     static bool ExecutePostEditAction(const CPrimitiveParameter& parameter);
 
     void SetRefreshing(bool refreshing);
-    bool IsRefreshing() const {
-        return refreshing_;
-    }  // the user interface reads it again and again while online
+    bool IsRefreshing() const { return refreshing_; }  // read again and again while shown online
     void SetValid(bool valid) { valid_ = valid; }
     bool IsValid() const { return valid_; }  // the memory holds a value that the device confirmed
     void SetUpdaterOrder(int32_t order) { updaterOrder_ = order; }

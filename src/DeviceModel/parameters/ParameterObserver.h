@@ -6,7 +6,8 @@
 class IParameterObserver {
   public:
     virtual ~IParameterObserver() = default;
-    virtual void OnValueChanged(int32_t parameterId, int32_t memoryKind) = 0;  // a typed write
-    virtual void OnRawValueSet(int32_t parameterId,
-                               int32_t memoryKind) = 0;  // bytes from the device or a data set
+    // After a typed write.
+    virtual void OnValueChanged(int32_t parameterId, int32_t memoryKind) = 0;
+    // After bytes came from the device or a data set.
+    virtual void OnRawValueSet(int32_t parameterId, int32_t memoryKind) = 0;
 };

@@ -18,9 +18,7 @@ class CUpdaterBase {
   protected:
     IVirtualMemory& GetMemory() const { return memory_; }
     IOperations* GetOperations() const { return operations_; }
-    IMenuBuilder* GetMenuBuilder() const {
-        return menuBuilder_;
-    }  // null until the user interface's menus exist
+    IMenuBuilder* GetMenuBuilder() const { return menuBuilder_; }  // null until there are menus
 
   private:
     IVirtualMemory& memory_;
