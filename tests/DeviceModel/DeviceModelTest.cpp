@@ -1,5 +1,7 @@
 #include "DeviceModel/DeviceModelBase.h"
 
+#include <thread>
+
 #include "DeviceModel/HARTDeviceModel.h"
 #include "DeviceModel/HartDevice.h"
 #include "DeviceModel/hart/CommunicationOptimizer.h"
@@ -251,6 +253,33 @@ TEST_F(DeviceModel, DescribesTheObservedParameters) {
     EXPECT_THAT(text::ToUtf8(xml),
                 HasSubstr("<ObserveUIParams><Parameter parameterID=\"22\" name=\"p22\" label="));
     EXPECT_EQ(xml.find(u"99"), xml.npos);
+}
+
+// Keeps the label of a parameter in step with its value.
+class Renamer : public CUpdaterBase {
+  public:
+    using CUpdaterBase::CUpdaterBase;
+    void OnValueChanged() override {}
+    void OnRawValueSet() override {
+        CPrimitiveParameter& position = *GetMemory().GetPrimitiveParameter(kPosition);
+        position.SetLabel(u"a label too long for a short text " + position.GetDisplayValue());
+    }
+};
+
+using DeviceModelThreads = DeviceModel;
+
+TEST_F(DeviceModelThreads, ObservedParametersAreDescribedWhileTheDeviceChangesThem) {
+    Initialize();
+    IVirtualMemory& online = *model.GetParameters()->GetMemory(MemoryKind::Online);
+    online.GetPrimitiveParameter(kPosition)->AddAction(std::make_unique<Renamer>(online, nullptr, nullptr));
+    model.GetObserveService()->AddObserved(kPosition);
+    std::thread device([&] {
+        for (uint8_t value = 1; value <= 200; ++value)
+            online.SetValueBytes(kPosition, {&value, 1});
+    });
+    for (int round = 0; round < 50; ++round)
+        EXPECT_THAT(text::ToUtf8(model.GetObserveService()->GetObserveXML()), HasSubstr("label="));
+    device.join();
 }
 
 // A HART device that tells its polling address.

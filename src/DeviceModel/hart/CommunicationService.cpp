@@ -118,6 +118,7 @@ bool CCommunicationService::IsRead(int32_t parameterId) const {
     const IVirtualMemory& memory = GetCurrentMemory();
     const bool hasCommand = selector_.HasCommandIdentifier(parameterId, false);
     if (hasCommand && !memory.Exists(parameterId)) return true;
+    const CAutoLock lock(parameters_.GetLock());  // updaters change what may travel
     const CPrimitiveParameter& parameter = *memory.GetPrimitiveParameter(parameterId);
     const int32_t handling = parameter.GetHandling();
     return hasCommand && parameter.IsVisible() &&
@@ -128,6 +129,7 @@ bool CCommunicationService::IsRead(int32_t parameterId) const {
 bool CCommunicationService::IsWritten(int32_t parameterId) const {
     const IVirtualMemory& memory = GetCurrentMemory();
     if (selector_.HasCommandIdentifier(parameterId, true) && !memory.Exists(parameterId)) return true;
+    const CAutoLock lock(parameters_.GetLock());
     const CPrimitiveParameter& parameter = *memory.GetPrimitiveParameter(parameterId);
     const int32_t handling = parameter.GetHandling();
     return parameter.IsVisible() && (handling == Handling::Write || handling == Handling::ReadWrite ||

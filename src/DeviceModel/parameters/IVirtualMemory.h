@@ -3,7 +3,7 @@
 // The value buffer is laid out in the order in which the parameters were created. It may have a working copy:
 // typed reads and writes use that one while it exists, raw values for the device and for storage come from
 // the main buffer. Users that share a memory between threads hold the lock that GetLock returns around typed
-// reads and writes.
+// reads and writes, and around reading what updaters change: labels, handling, visibility, entries.
 #pragma once
 
 #include <cstdint>

@@ -37,6 +37,8 @@ std::u16string CObserveService::GetObserveXML() {
         const IXMLDOMDocument2Ptr document =
             GetXMLLoader()->LoadFromString(u"<ObserveUIParams/>", true, GetNullNamespaceManager());
         const IVirtualMemory& online = *environment_.parameters.GetMemory(MemoryKind::Online);
+        // A device reply may be changing a label, or the parameter that a unit is the value of.
+        const CAutoLock lock(environment_.parameters.GetLock());
         for (const int32_t id : observed_) {
             const CParameterBase* parameter = online.GetParameter(id);
             if (!parameter) continue;
@@ -44,11 +46,7 @@ std::u16string CObserveService::GetObserveXML() {
             element->setAttribute(u"parameterID", static_cast<uint32_t>(id));
             element->setAttribute(u"name", parameter->GetName());
             element->setAttribute(u"label", GetLanguageText(parameter->GetLabel()));
-            // It can be the value of another parameter, which a device reply may be changing.
-            CAutoLock lock(environment_.parameters.GetLock());
-            const std::u16string unit = parameter->GetUnit();
-            lock.Unlock();
-            element->setAttribute(u"unit", unit);
+            element->setAttribute(u"unit", parameter->GetUnit());
             document->documentElement()->appendChild(element);
         }
         return document->xml();
