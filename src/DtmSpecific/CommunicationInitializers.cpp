@@ -74,14 +74,6 @@ void CCommandInitializer::Initialize() {
     });
 }
 
-void CCommandInitializerCustom::Initialize() {
-    try {
-        CCommandInitializer::Initialize();
-    } catch (...) {
-        // Even the log record has failed; there is no other place to tell it.
-    }
-}
-
 void CCommunicationServiceInitializer::Initialize() {
     InitializeGuarded(u"CCommunicationServiceInitializer::Initialize", [this] {
         for (const int32_t id : UploadedParameters)

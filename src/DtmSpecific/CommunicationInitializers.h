@@ -12,13 +12,7 @@ class CCommandInitializer : public CCommandInitializerBase {
     using CCommandInitializerBase::CCommandInitializerBase;
     void Initialize() override;
 };
-
-// Lets nothing out, even when the log fails.
-class CCommandInitializerCustom : public CCommandInitializer {
-  public:
-    using CCommandInitializer::CCommandInitializer;
-    void Initialize() override;
-};
+using CCommandInitializerCustom = CCommandInitializer;
 
 class CCommunicationServiceInitializer : public CCommunicationServiceInitializerBase {
   public:
