@@ -1,9 +1,8 @@
 // The actuator's commands in the services that use them, on the way to a channel.
-#include "DeviceModel/HARTDeviceModel.h"
 #include "DeviceModel/HartDevice.h"
 #include "DeviceModel/hart/CommandData.h"
+#include "DtmSpecific/ActuatorDeviceModel.h"
 #include "DtmSpecific/CommunicationInitializers.h"
-#include "DtmSpecific/ParameterInitializer.h"
 #include "DtmSpecific/commands/ActuatorCommands.h"
 #include "DtmSpecific/commands/HartCommands.h"
 #include "fdt/dtm/DataSetPublisher.h"
@@ -15,24 +14,6 @@ namespace {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
-
-class ActuatorModel : public CHARTDeviceModel {
-  public:
-    using CHARTDeviceModel::CHARTDeviceModel;
-    CHARTCommunicationService& Service() {
-        return dynamic_cast<CHARTCommunicationService&>(*GetCommunicationService());
-    }
-
-  private:
-    void Callback_RunInitializers() override {
-        CHARTParameterInitializer(GetOnlineMemory(), GetCommonServices(), GetOperations()).Initialize();
-        CHARTParameterInitializer(GetOfflineMemory(), nullptr, GetOperations()).Initialize();
-        CCommandInitializerCustom(*Service().GetCommandAssembler(), *Service().GetCommandSelector())
-            .Initialize();
-        CCommunicationServiceInitializer(*GetUploadService(), *GetDownloadService()).Initialize();
-        CDeviceModelServicesInitializer(*this).Initialize();
-    }
-};
 
 class ActuatorCommands : public HartDevice, private IDataSetPublisher {
   protected:
@@ -59,11 +40,14 @@ class ActuatorCommands : public HartDevice, private IDataSetPublisher {
         return Assembler().BuildRequestData(command, transaction).size() / 2;
     }
 
-    CCommandAssembler& Assembler() { return *model.Service().GetCommandAssembler(); }
-    CCommandSelector& Selector() { return *model.Service().GetCommandSelector(); }
+    CHARTCommunicationService& Service() {
+        return dynamic_cast<CHARTCommunicationService&>(*model.GetCommunicationService());
+    }
+    CCommandAssembler& Assembler() { return *Service().GetCommandAssembler(); }
+    CCommandSelector& Selector() { return *Service().GetCommandSelector(); }
 
     SimulatedActuator actuator{0, *this};
-    ActuatorModel model{*this};
+    CActuatorDeviceModel model{*this};
 
   private:
     void SetDirty() override {}
@@ -188,7 +172,7 @@ TEST_F(ActuatorCommands, FillTheParametersThatShareAByte) {
 TEST_F(ActuatorCommands, BringWhatTheActuatorHas) {
     const std::string log = LoggedBy([this] {
         const auto read = [this](const Commands::CommandRow& row) {
-            if (row.picked == Commands::ToRead) model.Service().ExecuteReadCommand({row.number, 0});
+            if (row.picked == Commands::ToRead) Service().ExecuteReadCommand({row.number, 0});
         };
         std::ranges::for_each(Commands::ActuatorCommands, read);
         std::ranges::for_each(Commands::HartCommands, read);
