@@ -2,6 +2,7 @@
 
 #include "DeviceModel/parameters/IVirtualMemory.h"
 #include "DeviceModel/parameters/ParameterBase.h"
+#include "DtmSpecific/ParameterCatalogue.h"
 #include "DtmSpecific/ParameterInitializerSplitted.h"
 
 void CParameterInitializer::Initialize() {
@@ -14,13 +15,18 @@ void CParameterInitializer::Initialize() {
 }
 
 void CParameterInitializer::InitializeRelations() {
+    using Catalogue::ParameterId;
+    constexpr ParameterId actuatorUnits = u"ActuatorUnits";
+    constexpr ParameterId rangeValues[] = {u"upperRange_value", u"lowerRange_value"};
+    constexpr ParameterId strokeUnit = u"stroke_unit";
+    constexpr ParameterId measuredStroke = u"stroke_measured_during_setup";
+
     const auto at = [this](int32_t id) { return GetMemory().GetPrimitiveParameter(id); };
-    CPrimitiveParameter* const actuatorUnits = at(25);
-    for (const int32_t rangeValue : {219, 220}) {
-        at(rangeValue)->SetUnitParameter(actuatorUnits);
-        actuatorUnits->AddDependentParameter(at(rangeValue));
+    for (const int32_t id : rangeValues) {
+        at(id)->SetUnitParameter(at(actuatorUnits));
+        at(actuatorUnits)->AddDependentParameter(at(id));
     }
-    at(123)->SetUnitParameter(at(118));  // the measured stroke has a unit of its own
+    at(measuredStroke)->SetUnitParameter(at(strokeUnit));
 }
 
 void CHARTParameterInitializer::Initialize() {

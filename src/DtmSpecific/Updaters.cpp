@@ -4,29 +4,29 @@
 #include "DeviceModel/parameters/EnumParameter.h"
 #include "DeviceModel/parameters/IVirtualMemory.h"
 #include "DeviceModel/parameters/NumericParameter.h"
-#include "DtmSpecific/catalogue/ActuatorSettings.h"
+#include "DtmSpecific/ParameterCatalogue.h"
 #include "foundation/Threading.h"
 
 namespace {
 
-enum ParameterId : int32_t {
-    ForceDigitalPositionInput = 5,
-    ForceDigitalCommand = 6,
-    HartControlMode = 12,
-    AuxiliaryFunction1 = 18,
-    AuxiliaryFunction2 = 19,
-    TimingControl = 26,
-    BreakoutTorque = 42,
-    NoTorqueLimit = 43,
-    Overtravel = 56,
-    OpeningRotationFault = 57,
-    ClosingRotationFault = 58,
-    BatteryLow = 59,
-    ActuatorOpening = 67,
-    ActuatorClosing = 68,
-    ActuatorType = 301,
-    ActuatorStopped = 1100,
-};
+using Catalogue::ParameterId;
+
+constexpr ParameterId ForceDigitalPositionInput = u"force_digital_position_input";
+constexpr ParameterId ForceDigitalCommand = u"Force_Digital_command";
+constexpr ParameterId HartControlMode = u"Hart_control_mode";
+constexpr ParameterId AuxiliaryFunction1 = u"set_up_for_auxiliary_command_1_var";
+constexpr ParameterId AuxiliaryFunction2 = u"set_up_for_auxiliary_command_2_var";
+constexpr ParameterId TimingControl = u"timing_control_var";
+constexpr ParameterId BreakoutTorque = u"open_breakout_torque_setting_var";
+constexpr ParameterId NoTorqueLimit = u"no_limit_ascii";
+constexpr ParameterId Overtravel = u"overtravel";
+constexpr ParameterId OpeningRotationFault = u"opening_direction_of_rotation_discrepant";
+constexpr ParameterId ClosingRotationFault = u"closing_direction_of_rotation_discrepant";
+constexpr ParameterId BatteryLow = u"battery_low";
+constexpr ParameterId ActuatorOpening = u"actuator_opening";
+constexpr ParameterId ActuatorClosing = u"actuator_closing";
+constexpr ParameterId ActuatorType = u"actuator_type";
+constexpr ParameterId ActuatorStopped = u"actuator_stopped";
 
 enum MenuId : int32_t {
     AlarmMenu = 1005005,
