@@ -1,5 +1,7 @@
 #include "DeviceModel/DeviceModelBase.h"
 
+#include <tuple>
+
 #include "DeviceModel/layout/MenuBuilder.h"
 #include "DeviceModel/services/DownloadService.h"
 #include "DeviceModel/services/UIService.h"
@@ -115,22 +117,16 @@ void CDeviceModelBase::CreateFDTServices() {
             .auditTrailSink = GetAuditTrailSink(),
             .containerServices = interfaces_->containerServices,
         };
-        upload_ = Callback_CreateUploadService(environment);
-        download_ = Callback_CreateDownloadService(environment);
+        std::tie(upload_, download_) = CreateUpDownloadServices(environment);
     }
     observe_ = CreateObserveService({parameters_, interfaces_->uiManager});
     persistence_ = std::make_unique<CPersistenceService>(services_, parameters_, interfaces_->dtmBase);
     LogInfo(u"FDT Services are up and running!");
 }
 
-std::unique_ptr<IUploadService> CDeviceModelBase::Callback_CreateUploadService(
+CDeviceModelBase::UpDownloadServices CDeviceModelBase::CreateUpDownloadServices(
     const CUpDownLoadEnvironment& environment) {
-    return std::make_unique<CUploadService>(environment);
-}
-
-std::unique_ptr<IDownloadService> CDeviceModelBase::Callback_CreateDownloadService(
-    const CUpDownLoadEnvironment& environment) {
-    return std::make_unique<CDownloadService>(environment);
+    return {std::make_unique<CUploadService>(environment), std::make_unique<CDownloadService>(environment)};
 }
 
 std::unique_ptr<IObserveService> CDeviceModelBase::CreateObserveService(

@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "DeviceModel/BaseLibraryInterfaces.h"
 #include "DeviceModel/DeviceModel.h"
@@ -66,10 +67,8 @@ class CDeviceModelBase : public IDeviceModel {
     // What derived classes create, in this order. A service that stays null doesn't exist.
     virtual std::unique_ptr<ICommunication> Callback_CreateCommunicationService() = 0;
     virtual std::unique_ptr<IIdentificationService> Callback_CreateIdentificationService() = 0;
-    virtual std::unique_ptr<IUploadService> Callback_CreateUploadService(
-        const CUpDownLoadEnvironment& environment);
-    virtual std::unique_ptr<IDownloadService> Callback_CreateDownloadService(
-        const CUpDownLoadEnvironment& environment);
+    using UpDownloadServices = std::pair<std::unique_ptr<IUploadService>, std::unique_ptr<IDownloadService>>;
+    virtual UpDownloadServices CreateUpDownloadServices(const CUpDownLoadEnvironment& environment);
     virtual std::unique_ptr<IObserveService> CreateObserveService(const CObserveEnvironment& environment);
     virtual std::unique_ptr<IOperations> Callback_CreateOperations() { return nullptr; }
     virtual std::unique_ptr<IExportService> Callback_CreateExportService() { return nullptr; }

@@ -29,14 +29,10 @@ std::unique_ptr<IIdentificationService> CHARTDeviceModel::Callback_CreateIdentif
     return service;
 }
 
-std::unique_ptr<IUploadService> CHARTDeviceModel::Callback_CreateUploadService(
+CDeviceModelBase::UpDownloadServices CHARTDeviceModel::CreateUpDownloadServices(
     const CUpDownLoadEnvironment& environment) {
-    return std::make_unique<CHartUploadService>(environment, clock_);
-}
-
-std::unique_ptr<IDownloadService> CHARTDeviceModel::Callback_CreateDownloadService(
-    const CUpDownLoadEnvironment& environment) {
-    return std::make_unique<CHARTDownloadService>(environment, clock_);
+    return {std::make_unique<CHartUploadService>(environment, clock_),
+            std::make_unique<CHARTDownloadService>(environment, clock_)};
 }
 
 void CHARTDeviceModel::Callback_RunInitializers() {

@@ -18,10 +18,7 @@ class CHARTDeviceModel : public CDeviceModelBase {
     std::unique_ptr<ICommunication> Callback_CreateCommunicationService() override;
     // Only with a bundle that brings the access to the device.
     std::unique_ptr<IIdentificationService> Callback_CreateIdentificationService() override;
-    std::unique_ptr<IUploadService> Callback_CreateUploadService(
-        const CUpDownLoadEnvironment& environment) override;
-    std::unique_ptr<IDownloadService> Callback_CreateDownloadService(
-        const CUpDownLoadEnvironment& environment) override;
+    UpDownloadServices CreateUpDownloadServices(const CUpDownLoadEnvironment& environment) override;
 
     // Runs the steps below in their order. All services exist by then.
     void Callback_RunInitializers() override;
