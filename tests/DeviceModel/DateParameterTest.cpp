@@ -34,6 +34,11 @@ TEST_F(DateParameterTest, AcceptsDatesAndLeavesTheValueAloneOtherwise) {
     EXPECT_EQ(Bytes(), (ByteList{5, 1, 101}));
     EXPECT_THROW(Value(1).SetMonth(13), std::range_error);
     EXPECT_FALSE(Value(1).IsNumeric());
+
+    memory.GetBuffer(false)->FromHexString(u"1F");  // an older data set
+    std::u16string error;
+    EXPECT_TRUE(date->SetFromEngineeringValue(u"1900-12-31", error));
+    EXPECT_EQ(date->GetDisplayValue(), u"1900-12-31");
 }
 
 }  // namespace

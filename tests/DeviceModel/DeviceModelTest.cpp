@@ -215,6 +215,9 @@ TEST_F(DeviceModel, ReportsWhatItCantLoadAndKeepsTheOfflineValues) {
     EXPECT_THAT(journal.Take(), IsEmpty());
     EXPECT_EQ(Value(MemoryKind::Offline, 1), 5);
     EXPECT_THROW(Value(MemoryKind::Offline, kPosition), std::runtime_error);
+    Enter(MemoryKind::Offline, 2, u"PUMP 7");
+    EXPECT_EQ(model.GetParameters()->GetMemory(MemoryKind::Offline)->GetParameter(2)->GetDisplayValue(),
+              u"PUMP 7");
 }
 
 TEST_F(DeviceModel, AFailedSaveIsRaisedAndNotStored) {

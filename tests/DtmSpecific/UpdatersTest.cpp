@@ -111,6 +111,27 @@ TEST(BreakoutTorque, OfALoadedDataSetStays) {
     }
 }
 
+// An older data set ends before the latest parameters, an empty one before the first.
+TEST(Updaters, WaitForValuesThatAnOlderDataSetLacks) {
+    const ActuatorMemory actuator;
+    const std::u16string values = actuator.memory.GetBuffer(false)->ToHexString();
+    for (size_t length = 0; length < values.size(); length += 50) {
+        SCOPED_TRACE(length / 2);
+        DataSets loaded;
+        const std::u16string cut = values.substr(0, length);
+        loaded.persistence.ReadFromXML(u"<DeviceModel version='1'><OnlineData>" + cut +
+                                       u"</OnlineData><OfflineData>" + cut + u"</OfflineData></DeviceModel>");
+        for (ActuatorMemory* memory : {&loaded.online, &loaded.offline}) {
+            EXPECT_NO_THROW(memory->memory.DiscardWorkingCopy());
+            for (const int32_t id : {67, 68})
+                EXPECT_NO_THROW(memory->Receive(id, 0)) << id;
+            EXPECT_EQ(memory->Get(1100), 1u);
+            memory->Receive(kActuatorType, 1);
+            EXPECT_EQ(memory->At(56).GetLabel(), u"SIL_4_20mA_output_signal_fault_Label");
+        }
+    }
+}
+
 TEST(BreakoutTorque, ComesBackAfterAFailedUpload) {
     for (const uint8_t received : {70, 101}) {
         DataSets dataSets;

@@ -21,15 +21,14 @@ void CBinaryBuffer::EnsureSize(uint32_t capacity) {
 }
 
 uint32_t CBinaryBuffer::Read(void* destination, uint32_t offset, uint32_t count) const {
-    if (offset >= length_) throw std::runtime_error("Invalid index at CBinaryBuffer::Read");
+    if (offset >= length_) throw MissingValue();
     const uint32_t available = std::min(count, length_ - offset);
     std::memcpy(destination, block_.data() + offset, available);
     return available;
 }
 
 std::span<const uint8_t> CBinaryBuffer::View(uint32_t offset, uint32_t count) const {
-    if (offset >= length_ || count > length_ - offset)
-        throw std::runtime_error("Invalid index at CBinaryBuffer::Read");
+    if (offset >= length_ || count > length_ - offset) throw MissingValue();
     return {block_.data() + offset, count};
 }
 

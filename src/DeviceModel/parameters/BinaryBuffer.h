@@ -4,9 +4,16 @@
 
 #include <cstdint>
 #include <span>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
+
+// Raised by every read beyond the end: an older data set ends before the latest parameters.
+class MissingValue : public std::runtime_error {
+  public:
+    MissingValue() : std::runtime_error("Invalid index at CBinaryBuffer::Read") {}
+};
 
 class CBinaryBuffer {
   public:

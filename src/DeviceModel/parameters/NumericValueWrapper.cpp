@@ -101,10 +101,6 @@ std::u16string CNumericValueWrapper::ToString(uint16_t) const {
     }
 }
 
-bool CNumericValueWrapper::IsMissing() const {
-    return FindIn(*GetMemory().GetBuffer(true)).empty();
-}
-
 uint64_t CNumericValueWrapper::LoadBits() const {
     return GetMemory().GetBuffer(true)->ReadBits(GetOffset(), numericType_.size);
 }

@@ -50,7 +50,6 @@ class CNumericValueWrapper : public CValueWrapper {
 
   private:
     void Require(uint32_t operation) const;
-    bool IsMissing() const;  // an older data set can end before this value; writing adds it
     uint64_t LoadBits() const;
     int64_t LoadInteger() const;
     template <class Integer>

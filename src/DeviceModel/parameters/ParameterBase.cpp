@@ -3,6 +3,7 @@
 #include <ctime>
 
 #include "DeviceModel/methods/Operations.h"
+#include "DeviceModel/parameters/BinaryBuffer.h"
 #include "DeviceModel/parameters/EnumParameter.h"
 #include "DeviceModel/parameters/IVirtualMemory.h"
 #include "foundation/Guards.h"
@@ -58,11 +59,20 @@ void CPrimitiveParameter::SetValidator(std::unique_ptr<IValidator> validator) {
     validator_ = std::move(validator);
 }
 
+void CPrimitiveParameter::RunUpdaters(bool valueChanged) const {
+    if (!updatersEnabled_) return;
+    for (const auto& updater : updaters_) {
+        try {
+            valueChanged ? updater->OnValueChanged() : updater->OnRawValueSet();
+        } catch (const MissingValue&) {
+            // It needs a value that an older data set lacks. The value that was set counts all the same.
+        }
+    }
+}
+
 bool CPrimitiveParameter::OnValueChanged() {
     bool reacted = !updaters_.empty();
-    if (updatersEnabled_)
-        for (const auto& updater : updaters_)
-            updater->OnValueChanged();
+    RunUpdaters(true);
 
     for (CParameterBase* dependent : dependents_) {
         if (!dependent->IsCommunicated()) continue;
@@ -78,9 +88,7 @@ bool CPrimitiveParameter::OnValueChanged() {
 }
 
 bool CPrimitiveParameter::OnRawValueSet() {
-    if (updatersEnabled_)
-        for (const auto& updater : updaters_)
-            updater->OnRawValueSet();
+    RunUpdaters(false);
     std::u16string unused;
     Validate(unused);
     return !updaters_.empty();

@@ -147,6 +147,7 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     const std::vector<CParameterBase*>& GetDependentParameters() const { return dependents_; }
     void AddObserver(IParameterObserver* observer) { observers_.push_back(observer); }
     const std::vector<std::unique_ptr<CUpdaterBase>>& GetUpdaters() const { return updaters_; }
+    void RunUpdaters(bool valueChanged) const;  // false: raw bytes were set
     bool AreUpdatersEnabled() const { return updatersEnabled_; }
 
     void SetHandling(int32_t handling);

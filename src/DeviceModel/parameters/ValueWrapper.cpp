@@ -34,6 +34,10 @@ std::span<const uint8_t> CValueWrapper::FindIn(const CBinaryBuffer& buffer) cons
     return bytes.subspan(offset_, size);
 }
 
+bool CValueWrapper::IsMissing() const {
+    return FindIn(*memory_.GetBuffer(true)).empty();
+}
+
 bool CValueWrapper::HasRawData(std::span<const uint8_t> bytes) const {
     return std::ranges::equal(FindIn(*memory_.GetBuffer(false)), bytes);
 }

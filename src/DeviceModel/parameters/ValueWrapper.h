@@ -57,6 +57,8 @@ class CValueWrapper {
     virtual std::span<const uint8_t> GetRawData(uint16_t index = Whole) const;
     virtual void SetRawData(std::span<const uint8_t> bytes,
                             uint16_t index = Whole);  // both buffers, no notification
+    // An older data set can end before this value; writing adds it. As an open edit sees it.
+    bool IsMissing() const;
     // Whether the main buffer holds exactly these bytes; false when it doesn't hold all of the value.
     bool HasRawData(std::span<const uint8_t> bytes) const;
 

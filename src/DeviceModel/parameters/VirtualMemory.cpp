@@ -141,11 +141,8 @@ void CVirtualMemory::SetMenuBuilderOnUpdaters(IMenuBuilder* menuBuilder) {
 }
 
 void CVirtualMemory::RunUpdaters(bool valueChanged) {
-    for (const auto& [id, entry] : parameters_) {
-        if (!entry.primitive || !entry.primitive->AreUpdatersEnabled()) continue;
-        for (const auto& updater : entry.primitive->GetUpdaters())
-            valueChanged ? updater->OnValueChanged() : updater->OnRawValueSet();
-    }
+    for (const auto& [id, entry] : parameters_)
+        if (entry.primitive) entry.primitive->RunUpdaters(valueChanged);
 }
 
 // Values and their events
@@ -209,8 +206,8 @@ bool CVirtualMemory::DiscardWorkingCopy() {
     if (!working_) return false;
     CreateWorkingCopy();
     // What an open breakout goes back to follows the values that are valid again.
-    if (auto* setting = dynamic_cast<CUInt8Parameter*>(GetParameter(kOpenBreakoutTorqueSetting)))
-        setting->SaveRestoreValue(setting->GetValue());
+    auto* setting = dynamic_cast<CUInt8Parameter*>(GetParameter(kOpenBreakoutTorqueSetting));
+    if (setting && !setting->GetValueWrapper()->IsMissing()) setting->SaveRestoreValue(setting->GetValue());
     RunUpdaters(true);
     return true;
 }

@@ -25,8 +25,7 @@ constexpr std::u16string_view kTemplate =
     u"<?xml version='1.0'?><DeviceModel version='0'><OnlineData/><OfflineData/><TestData/><AdditionalData/>"
     u"</DeviceModel>";
 
-// Values that a shorter data set lacks can't be read, and updaters may need them: the rest is loaded all the
-// same.
+// The stored values count, whatever an updater makes of them.
 void RunUpdaters(IVirtualMemory& memory) {
     LogErrors(u"", u"CPersistenceService::ReadParameterData", [&] { memory.RunUpdaters(true); });
 }
