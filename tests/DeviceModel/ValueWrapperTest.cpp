@@ -114,6 +114,12 @@ TEST_F(ValueWrapper, ReportsAValueThatTheBufferDoesNotHold) {
     EXPECT_FALSE(cut.GetValueWrapper()->IsEqualToBuffer(*whole.memory.GetBuffer(false)));
     EXPECT_TRUE(cut.GetValueWrapper()->EqualsWorkingCopy());
 
+    // What is entered is the only edit, so nothing else is sent to the device.
+    memory.CreateWorkingCopy();
+    lost.SetValue(1.5f);
+    EXPECT_EQ(lost.GetValue(), 1.5f);
+    EXPECT_EQ(memory.GetModifiedParameterIds(), std::vector<int32_t>{3});
+
     const uint8_t bytes[] = {4, 3, 2, 1};
     cut.SetRawValue(bytes);
     EXPECT_EQ(Hex(cut.GetRawData()), u"04030201");

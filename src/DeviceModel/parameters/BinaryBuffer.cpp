@@ -43,6 +43,11 @@ void CBinaryBuffer::Write(const void* data, uint32_t offset, uint32_t count) {
     length_ = std::max(length_, end);
 }
 
+void CBinaryBuffer::Extend(uint32_t length) {
+    EnsureSize(length);
+    length_ = std::max(length_, length);
+}
+
 uint64_t CBinaryBuffer::ReadBits(uint32_t offset, uint32_t size) const {
     const auto bytes = View(offset, size);
     uint64_t bits = 0;

@@ -39,6 +39,8 @@ class CBinaryBuffer {
     // All count bytes at the offset, or the same error as Read.
     std::span<const uint8_t> View(uint32_t offset, uint32_t count) const;
     void Write(const void* data, uint32_t offset, uint32_t count);  // grows
+    // To at least this length. What a shorter text has cut off comes back as it was.
+    void Extend(uint32_t length);
 
     // Integers of 1 to 8 bytes, in the buffer's byte order. A read that isn't wholly there raises.
     uint64_t ReadBits(uint32_t offset, uint32_t size) const;

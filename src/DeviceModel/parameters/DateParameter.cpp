@@ -90,10 +90,7 @@ class CDateParameter::CDateValueWrapper final : public CByteValueWrapper {
 
     void Set(const Field& field, int32_t number) {
         Check(field, number);
-        if (IsMissing())
-            Write(std::vector<uint8_t>(GetSize()));
-        else if (number == Get(field))
-            return;
+        if (!AddIfMissing() && number == Get(field)) return;
         const uint8_t byte = static_cast<uint8_t>(number - field.base);
         Write({&byte, 1}, field.offset);
         GetMemory().NotifyValueChanged(GetParameterId());

@@ -213,14 +213,14 @@ void CNumericValueWrapper::SetNumber(double value) {
 
 void CNumericValueWrapper::StoreInteger(int64_t value) {
     const uint64_t bits = static_cast<uint64_t>(value) & ~uint64_t{0} >> (64 - 8 * numericType_.size);
-    if (IsMissing() || bits != LoadBits()) Store(bits);
+    if (AddIfMissing() || bits != LoadBits()) Store(bits);
 }
 
 // Compared as numbers, so that NaN is written again each time.
 template <class Real>
 void CNumericValueWrapper::StoreReal(Real value) {
     using Bits = std::conditional_t<sizeof(Real) == 4, uint32_t, uint64_t>;
-    if (IsMissing() || value != std::bit_cast<Real>(static_cast<Bits>(LoadBits())))
+    if (AddIfMissing() || value != std::bit_cast<Real>(static_cast<Bits>(LoadBits())))
         Store(std::bit_cast<Bits>(value));
 }
 

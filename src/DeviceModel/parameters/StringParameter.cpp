@@ -165,7 +165,7 @@ class CStringParameter::CStringValueWrapper final : public CByteValueWrapper {
     std::u16string ToString(uint16_t) const override { return kind_.decode(Read()); }
 
     void SetString(std::u16string_view text, uint16_t) override {
-        if (!IsMissing() && text == ToString(Whole)) return;
+        if (!AddIfMissing() && text == ToString(Whole)) return;
         Write(kind_.encode(text, length_));
         if (kind_.notifiesChanges) GetMemory().NotifyValueChanged(GetParameterId());
     }

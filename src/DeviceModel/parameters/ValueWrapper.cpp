@@ -38,6 +38,13 @@ bool CValueWrapper::IsMissing() const {
     return FindIn(*memory_.GetBuffer(true)).empty();
 }
 
+bool CValueWrapper::AddIfMissing() {
+    if (!IsMissing()) return false;
+    for (const bool working : {false, true})
+        memory_.GetBuffer(working)->Extend(offset_ + GetSize());
+    return true;
+}
+
 bool CValueWrapper::HasRawData(std::span<const uint8_t> bytes) const {
     return std::ranges::equal(FindIn(*memory_.GetBuffer(false)), bytes);
 }

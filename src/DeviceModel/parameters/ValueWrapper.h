@@ -57,7 +57,7 @@ class CValueWrapper {
     virtual std::span<const uint8_t> GetRawData(uint16_t index = Whole) const;
     virtual void SetRawData(std::span<const uint8_t> bytes,
                             uint16_t index = Whole);  // both buffers, no notification
-    // An older data set can end before this value; writing adds it. As an open edit sees it.
+    // An older data set can end before this value.
     bool IsMissing() const;
     // Whether the main buffer holds exactly these bytes; false when it doesn't hold all of the value.
     bool HasRawData(std::span<const uint8_t> bytes) const;
@@ -103,6 +103,9 @@ class CValueWrapper {
   protected:
     void SetOffset(uint32_t offset) { offset_ = offset; }  // once, when the value's bytes are reserved
     std::span<const uint8_t> FindIn(const CBinaryBuffer& buffer) const;  // empty: not wholly there
+    // Before a typed write; true: it was missing. Both buffers get it and all that lies before it, so that
+    // only what is then written counts as an edit.
+    bool AddIfMissing();
     uint32_t GetOffset() const { return offset_; }
     IVirtualMemory& GetMemory() const { return memory_; }
     int32_t GetParameterId() const { return parameterId_; }
