@@ -72,6 +72,7 @@ void CDeviceModelBase::Initialize(std::unique_ptr<CBaseLibraryInterfaces> interf
         IMenuBuilder* const menuBuilder = dynamic_cast<IMenuBuilder*>(GetUIService());
         offline_->SetMenuBuilderOnUpdaters(menuBuilder);
         online_->SetMenuBuilderOnUpdaters(menuBuilder);
+        persistence_->KeepInitialValues();
         offline_->CreateWorkingCopy();
         online_->CreateWorkingCopy();
         RunStep(u"CDeviceModelBase::CreateOnlineConsistencyService", [this] {

@@ -103,7 +103,7 @@ class CDeviceModelBase : public IDeviceModel {
     std::unique_ptr<IObserveService> observe_;
     std::unique_ptr<IOnlineConsistencyService> onlineConsistency_;
     std::unique_ptr<IExportService> export_;
-    std::unique_ptr<IPersistenceService> persistence_;
+    std::unique_ptr<CPersistenceService> persistence_;
     std::unique_ptr<IIdentificationService> identification_;
     std::unique_ptr<IDownloadService> download_;
     std::unique_ptr<IUploadService> upload_;

@@ -209,15 +209,22 @@ TEST_F(DeviceModel, ReportsWhatItCantLoadAndKeepsTheOfflineValues) {
         EXPECT_EQ(journal.Take().size(), 1u) << text::ToUtf8(damaged);
         EXPECT_EQ(Value(MemoryKind::Offline, kPosition), 30) << text::ToUtf8(damaged);
     }
+}
 
-    // Shorter than today's: the first values count, the others are missing until somebody writes them.
-    Load(online + u"<OfflineData>05</OfflineData></DeviceModel>");
+TEST_F(DeviceModel, LoadsAnOlderDataSetThatEndsBeforeTheLatestParameters) {
+    Initialize();
+    Enter(MemoryKind::Offline, kPosition, u"30");
+    Buffers(MemoryKind::Offline).CommitWorkingCopy();
+    Load(u"<DeviceModel version='1'><OnlineData>00</OnlineData><OfflineData>05</OfflineData></DeviceModel>");
     EXPECT_THAT(journal.Take(), IsEmpty());
     EXPECT_EQ(Value(MemoryKind::Offline, 1), 5);
     EXPECT_THROW(Value(MemoryKind::Offline, kPosition), std::runtime_error);
+
     Enter(MemoryKind::Offline, 2, u"PUMP 7");
     EXPECT_EQ(model.GetParameters()->GetMemory(MemoryKind::Offline)->GetParameter(2)->GetDisplayValue(),
               u"PUMP 7");
+    Enter(MemoryKind::Offline, kUnit, u"1");
+    EXPECT_EQ(Value(MemoryKind::Offline, kPosition), 0);  // not what the data set before it had
 }
 
 TEST_F(DeviceModel, AFailedSaveIsRaisedAndNotStored) {

@@ -6,7 +6,6 @@
 // </DeviceModel>
 #include "DeviceModel/services/PersistenceService.h"
 
-#include "DeviceModel/parameters/BinaryBuffer.h"
 #include "DeviceModel/parameters/CommonServices.h"
 #include "DeviceModel/parameters/IParameters.h"
 #include "foundation/Conversions.h"
@@ -35,6 +34,11 @@ IXMLDOMDocument2Ptr Load(std::u16string_view xml) {
 }
 
 }  // namespace
+
+void CPersistenceService::KeepInitialValues() {
+    initialOnlineValues_ = *parameters_.GetMemory(MemoryKind::Online)->GetBuffer(false);
+    initialOfflineValues_ = *parameters_.GetMemory(MemoryKind::Offline)->GetBuffer(false);
+}
 
 void CPersistenceService::RegisterAdditionalData(IPersistence* part, std::u16string_view name) {
     additionalData_.emplace(name, part);
@@ -119,10 +123,20 @@ void CPersistenceService::ReadFromXML(std::u16string_view xml) {
         Report(u"PERSISTENCE_SERVICE_ERROR_LOADING_DATA", u"Error during loading Device Model data.");
 }
 
+// The initial values stay behind the end of a shorter text, from where they come back when it is extended.
+// The memory's own would be those of the data set before.
+CBinaryBuffer CPersistenceService::ReadValues(const IXMLDOMDocument2Ptr& document,
+                                              std::u16string_view element,
+                                              const CBinaryBuffer& initialValues) const {
+    CBinaryBuffer values = initialValues;
+    values.FromHexString(document->selectSingleNode(element)->text());
+    return values;
+}
+
 void CPersistenceService::ReadParameterData(const IXMLDOMDocument2Ptr& document) {
     const CAutoLock lock(parameters_.GetLock());
     IVirtualMemory& online = *parameters_.GetMemory(MemoryKind::Online);
-    online.GetBuffer(false)->FromHexString(document->selectSingleNode(u"//OnlineData")->text());
+    online.GetBuffer(false)->Assign(ReadValues(document, u"//OnlineData", initialOnlineValues_));
     // Typed reads use the working copy: without a new one they, and the updaters, would see the values from
     // before.
     if (online.GetBuffer(true) != online.GetBuffer(false))
@@ -130,7 +144,7 @@ void CPersistenceService::ReadParameterData(const IXMLDOMDocument2Ptr& document)
     RunUpdaters(online);
 
     IVirtualMemory& offline = *parameters_.GetMemory(MemoryKind::Offline);
-    offline.GetBuffer(true)->FromHexString(document->selectSingleNode(u"//OfflineData")->text());
+    offline.GetBuffer(true)->Assign(ReadValues(document, u"//OfflineData", initialOfflineValues_));
     RunUpdaters(offline);
     offline.GetBufferAdministration()->CommitWorkingCopy();
     offline.GetBufferAdministration()->ClearModified();

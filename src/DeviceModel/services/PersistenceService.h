@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "DeviceModel/parameters/BinaryBuffer.h"
 #include "foundation/Persistence.h"
 #include "platform/xml/Dom.h"
 
@@ -27,6 +28,9 @@ class CPersistenceService : public IPersistenceService, public IPersistence {
     CPersistenceService(ICommonServices& services, IParameters& parameters, IDTMNotification* errorSink)
         : services_(services), parameters_(parameters), errorSink_(errorSink) {}
 
+    // Once the memories are filled: what their parameters start with that an older data set lacks.
+    void KeepInitialValues();
+
     IPersistence* GetPersistence() override { return this; }
     void RegisterAdditionalData(IPersistence* part, std::u16string_view name) override;
     IPersistence* GetAdditionalData(std::u16string_view name) const override;
@@ -42,11 +46,15 @@ class CPersistenceService : public IPersistenceService, public IPersistence {
     void WriteParameterData(const IXMLDOMDocument2Ptr& document) const;
     void SaveAdditionalData(const IXMLDOMDocument2Ptr& document) const;
     void ReadParameterData(const IXMLDOMDocument2Ptr& document);
+    CBinaryBuffer ReadValues(const IXMLDOMDocument2Ptr& document, std::u16string_view element,
+                             const CBinaryBuffer& initialValues) const;
     void ReadAdditionalData(const IXMLDOMDocument2Ptr& document);
     void Report(std::u16string_view messageKey, std::u16string_view logText) const;
 
     ICommonServices& services_;
     IParameters& parameters_;
     IDTMNotification* errorSink_;
+    CBinaryBuffer initialOnlineValues_;
+    CBinaryBuffer initialOfflineValues_;
     std::map<std::u16string, IPersistence*, std::less<>> additionalData_;
 };
