@@ -374,6 +374,42 @@ TEST_F(HartCommunicationThreads, NoReadIsNotedAfterItIsOver) {
     EXPECT_EQ(queued, kReads);
 }
 
+// A reply without values runs all updaters, and they write into what the user is editing. Edits in turn
+// decide what may be read.
+TEST_F(HartCommunicationThreads, EditsGoOnWhileTheDeviceRefuses) {
+    struct Follower : CUpdaterBase {
+        using CUpdaterBase::CUpdaterBase;
+        CValueWrapper& At(int32_t id) const {
+            return *GetMemory().GetPrimitiveParameter(id)->GetValueWrapper();
+        }
+        void OnValueChanged() override {
+            At(11).SetUInt(At(10).GetUInt());
+            GetMemory().GetPrimitiveParameter(11)->SetVisible(At(10).GetUInt() % 2 == 0);
+        }
+        void OnRawValueSet() override {}
+    };
+    Create(10).AddAction(std::make_unique<Follower>(memory, nullptr, nullptr));
+    Create(11);
+    AddCommand(1, {}, {10, 11});
+    memory.SetNotificationSink(nullptr);
+    memory.CreateWorkingCopy();
+    answer = [](int, auto&) { return Answer{u"", 7, 0}; };
+    std::atomic<bool> isDone = false;
+    const HANDLE frameThread = CreateThread([&] {
+        for (uint32_t i = 0; !isDone; ++i) {
+            const CAutoLock lock(parameters.GetLock());
+            memory.GetPrimitiveParameter(10)->GetValueWrapper()->SetUInt(i % 256);
+            EXPECT_EQ(Value(11), i % 256);
+            memory.DiscardWorkingCopy();
+        }
+        return 0u;
+    });
+    for (int i = 0; i < 200; ++i)
+        service.ReadParameter(11);
+    isDone = true;
+    WaitForSingleObject(frameThread, INFINITE);
+}
+
 TEST_F(HartCommunicationThreads, OneExchangeAtATimeHoldsTheDevice) {
     CAutoHARTAccessRelease held(access, 0);
     const HANDLE other = CreateThread([&] {

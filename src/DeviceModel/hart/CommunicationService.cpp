@@ -138,9 +138,13 @@ bool CCommunicationService::IsWritten(int32_t parameterId) const {
 
 std::u16string CCommunicationService::DescribeFailure(int32_t parameterId, std::u16string_view key) const {
     const CParameterBase* parameter = GetCurrentMemory().LookupParameter(parameterId);
-    if (parameter) return text::Format(GetLanguageText(key), GetLanguageText(parameter->GetLabel()));
-    return text::Format(GetLanguageText(u"COMMUNICATION_SERVICE_PARAM_NOT_EXIST"),
-                        static_cast<uint32_t>(parameterId));
+    if (!parameter)
+        return text::Format(GetLanguageText(u"COMMUNICATION_SERVICE_PARAM_NOT_EXIST"),
+                            static_cast<uint32_t>(parameterId));
+    CAutoLock lock(parameters_.GetLock());  // updaters change labels
+    const std::u16string label = parameter->GetLabel();
+    lock.Unlock();
+    return text::Format(GetLanguageText(key), GetLanguageText(label));
 }
 
 void CCommunicationService::HandleCommunicationRequest(const CCommunicationRequest& request) {

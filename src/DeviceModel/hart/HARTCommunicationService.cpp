@@ -212,6 +212,7 @@ void CHARTCommunicationService::StoreReply(const CCommandIdentifier& identifier,
 
 void CHARTCommunicationService::SignalNothingReceived(const CCommandIdentifier& identifier) {
     assembler_.SignalResponseParametersReceived(identifier);
+    CAutoLock lock(parameters_.GetLock());  // updaters write values, and the user may be editing some
     GetCurrentMemory().RunUpdaters(true);
 }
 
