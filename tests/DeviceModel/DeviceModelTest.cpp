@@ -33,7 +33,7 @@ class CountingDevice : public ICommunication {
         parameters_.SetValueBytes(id, {&value, 1});
     }
     bool WriteParameter(int32_t, bool) override { return true; }
-    void HandleCommunicationRequest(const CCommunicationRequest&) override {}
+    bool HandleCommunicationRequest(const CCommunicationRequest&) override { return false; }
     ICommunicationOptimizer* GetObserver() const override { return nullptr; }
     void SetObserver(std::unique_ptr<ICommunicationOptimizer>) override {}
 

@@ -14,7 +14,7 @@ class NoCommunication : public ICommunication {
   public:
     void ReadParameter(int32_t) override {}
     bool WriteParameter(int32_t, bool) override { return true; }
-    void HandleCommunicationRequest(const CCommunicationRequest&) override {}
+    bool HandleCommunicationRequest(const CCommunicationRequest&) override { return false; }
     ICommunicationOptimizer* GetObserver() const override { return observer_.get(); }
     void SetObserver(std::unique_ptr<ICommunicationOptimizer> observer) override {
         observer_ = std::move(observer);

@@ -74,7 +74,7 @@ TEST_F(HartCommunication, AWriteReadsBackWhatDependsOnItWithEachCommandOnce) {
                 ElementsAre("method 1", "command 35 01F4", "modified in device", "method 2", "command 3 ",
                             "command 4 "));
 
-    service.HandleCommunicationRequest({CCommunicationRequest::Kind::Write, 10});
+    EXPECT_TRUE(service.HandleCommunicationRequest({CCommunicationRequest::Kind::Write, 10}));
     EXPECT_THAT(Take("command"), ElementsAre("command 35 01F4", "command 3 ", "command 4 "));
     service.WriteParameter(10, false);
     EXPECT_THAT(Take("command"), ElementsAre("command 35 01F4"));
@@ -167,6 +167,10 @@ TEST_F(HartCommunication, OnlyAnAcceptedWriteCountsAsOne) {
         }
         EXPECT_EQ(result, test.result);
         EXPECT_EQ(TakeWithout({"command", "event", "wait", "note"}), test.consequences);
+        if (test.result == "refused") {
+            EXPECT_FALSE(service.HandleCommunicationRequest({CCommunicationRequest::Kind::Write, 10}));
+        }
+        journal.Take();
         EXPECT_TRUE(access.ObtainOwnership(0));
         access.ReleaseOwnership();
     }

@@ -53,7 +53,7 @@ class LostDevice : public ICommunication, public IIdentificationService, public 
         throw std::runtime_error("connection lost");
     }
     bool WriteParameter(int32_t, bool) override { return false; }
-    void HandleCommunicationRequest(const CCommunicationRequest&) override {}
+    bool HandleCommunicationRequest(const CCommunicationRequest&) override { return false; }
     ICommunicationOptimizer* GetObserver() const override { return nullptr; }
     void SetObserver(std::unique_ptr<ICommunicationOptimizer>) override {}
     bool IsExpectedDeviceTypeConnected() override { return true; }

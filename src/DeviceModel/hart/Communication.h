@@ -29,7 +29,8 @@ class ICommunication {
     virtual void ReadParameter(int32_t parameterId) = 0;
     // False: the device didn't take the value; user or log were told why. A failed transfer raises.
     virtual bool WriteParameter(int32_t parameterId, bool readBackDependents) = 0;
-    virtual void HandleCommunicationRequest(const CCommunicationRequest& request) = 0;
+    // False: the device didn't take the value of a write, or the request names nothing to do.
+    virtual bool HandleCommunicationRequest(const CCommunicationRequest& request) = 0;
     virtual ICommunicationOptimizer* GetObserver() const = 0;
     virtual void SetObserver(std::unique_ptr<ICommunicationOptimizer> observer) = 0;
 };

@@ -147,15 +147,16 @@ std::u16string CCommunicationService::DescribeFailure(int32_t parameterId, std::
     return text::Format(GetLanguageText(key), GetLanguageText(label));
 }
 
-void CCommunicationService::HandleCommunicationRequest(const CCommunicationRequest& request) {
+bool CCommunicationService::HandleCommunicationRequest(const CCommunicationRequest& request) {
     switch (request.kind) {
         case CCommunicationRequest::Kind::Read:
-            return ReadParameter(request.parameterId);
+            ReadParameter(request.parameterId);
+            return true;
         case CCommunicationRequest::Kind::Write:
-            WriteParameter(request.parameterId, true);
-            return;
+            return WriteParameter(request.parameterId, true);
         default:
             Log(Severity::Error, u"Unknown request", u"CCommunicationService::HandleCommunicationRequest");
+            return false;
     }
 }
 

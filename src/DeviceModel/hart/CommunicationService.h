@@ -53,7 +53,7 @@ class CCommunicationService : public ICommunication, public ICommandBasedCommuni
 
     void ReadParameter(int32_t parameterId) override;
     bool WriteParameter(int32_t parameterId, bool readBackDependents) override;
-    void HandleCommunicationRequest(const CCommunicationRequest& request) override;
+    bool HandleCommunicationRequest(const CCommunicationRequest& request) override;
     ICommunicationOptimizer* GetObserver() const override { return observer_.get(); }
     void SetObserver(std::unique_ptr<ICommunicationOptimizer> observer) override;
     virtual void SetBaseLibraryInterfaces(const CBaseLibraryInterfaces& interfaces) = 0;

@@ -334,15 +334,17 @@ void CHARTCommunicationService::RequireAnswer(const CDataExchangeStatus& status,
                              text::Format(u"Communication status %u", uint32_t{status.code}));
 }
 
-void CHARTCommunicationService::HandleCommunicationRequest(const CCommunicationRequest& request) {
+bool CHARTCommunicationService::HandleCommunicationRequest(const CCommunicationRequest& request) {
     if (request.kind != CCommunicationRequest::Kind::Command)
         return CCommunicationService::HandleCommunicationRequest(request);
     CCommandIdentifierHelper command;
-    if (command.Parse(request.command))
-        ExecuteCommand({command.GetCommandNumber(), command.GetTransactionNumber()});
-    else
+    if (!command.Parse(request.command)) {
         Log(Severity::Error, u"The request names no command",
             u"CHARTCommunicationService::HandleCommunicationRequest");
+        return false;
+    }
+    ExecuteCommand({command.GetCommandNumber(), command.GetTransactionNumber()});
+    return true;
 }
 
 CCommandIdentifier CHARTCommunicationService::GetCommandIdentifierForParameterRead(int32_t parameterId) {

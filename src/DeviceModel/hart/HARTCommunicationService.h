@@ -36,7 +36,7 @@ class CHARTCommunicationService : public CCommunicationService,
     bool ExecuteWriteCommand(const CCommandIdentifier& identifier) override;
     CCommandIdentifier GetCommandIdentifierForParameterRead(int32_t parameterId) override;
     CCommandIdentifier GetCommandIdentifierForParameterWrite(int32_t parameterId) override;
-    void HandleCommunicationRequest(const CCommunicationRequest& request) override;
+    bool HandleCommunicationRequest(const CCommunicationRequest& request) override;
 
     // No reply is stored while it is held: who plans a read, queues it and records that does so in one step.
     void Lock() override { lock_.Lock(); }
