@@ -156,6 +156,32 @@ TEST_F(Transfer, AnUploadThatDoesNotSucceedLeavesTheDataSetAsItWas) {
     }
 }
 
+TEST_F(Transfer, EditsAroundAnUploadsRequestAreKeptApartFromTheDevicesValues) {
+    dataSet.CreateWorkingCopy();
+    Edit(12, 99);
+    const std::u16string before = Buffers();
+    answer = [](int command, auto& data) { return command == 2 ? LostOnTheBus() : Reply(command, data); };
+    upload.HandleUnappliedData();
+    upload.HandleUnappliedData();  // the user is impatient
+    EXPECT_FALSE(upload.PerformUploadFromDevice(isAborted));
+    EXPECT_EQ(Buffers(), before);
+
+    upload.HandleUnappliedData();
+    Edit(11, 5);
+    dataSet.CommitWorkingCopy();
+    Edit(10, 7);
+    const std::u16string edited = Buffers();
+    EXPECT_FALSE(upload.PerformUploadFromDevice(isAborted));
+    EXPECT_EQ(Buffers(), edited);
+
+    answer = Reply;
+    EXPECT_TRUE(upload.PerformUploadFromDevice(isAborted));
+    upload.HandleUnappliedData();
+    Edit(10, 7);
+    EXPECT_TRUE(upload.PerformUploadFromDevice(isAborted));
+    EXPECT_EQ(Buffers(), u"000A0B0C 000A0B0C");
+}
+
 TEST_F(Transfer, ACancelStopsOnlyTheTransferItWasMeantFor) {
     upload.SetInvokeId(u"1");
     upload.Abort(u"1");

@@ -44,15 +44,22 @@ bool CUploadService::HandleUnappliedData() {
     // Half of the values are the running pass's by now, and it still needs its own image. The next pass does
     // this by itself when it starts.
     if (IsRunning()) return true;
-    IVirtualMemory& dataSet = DataSet();
-    requestedImage_ = {*dataSet.GetBuffer(true), *dataSet.GetBuffer(false)};
-    IParameterBufferAdministration& buffers = *dataSet.GetBufferAdministration();
+    // Nothing has happened since the last request: its image has the edits that were dropped then.
+    if (requestedImage_ && TakeBeforeImage() == afterRequest_) return true;
+    requestedImage_ = TakeBeforeImage();
+    IParameterBufferAdministration& buffers = *DataSet().GetBufferAdministration();
     if (buffers.CompareWorkingCopy()) buffers.DiscardWorkingCopy();
+    afterRequest_ = TakeBeforeImage();
     return true;
 }
 
+CUploadService::Image CUploadService::TakeBeforeImage() const {
+    const IVirtualMemory& dataSet = DataSet();
+    return {*dataSet.GetBuffer(true), *dataSet.GetBuffer(false)};
+}
+
 void CUploadService::Begin() {
-    if (!requestedImage_) HandleUnappliedData();
+    HandleUnappliedData();  // of now: the user may have gone on since the request
     image_ = std::move(*requestedImage_);
     requestedImage_.reset();
 }

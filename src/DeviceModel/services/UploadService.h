@@ -21,9 +21,13 @@ class CUploadService : public CTransferService, public IUploadService {
     struct Image {
         CBinaryBuffer edited;
         CBinaryBuffer values;
+        bool operator==(const Image& other) const {
+            return edited.IsEqual(other.edited) && values.IsEqual(other.values);
+        }
     };
 
     IVirtualMemory& DataSet() const;
+    Image TakeBeforeImage() const;
 
     void Begin() override;
     bool TransferParameter(int32_t parameterId) override;
@@ -32,6 +36,7 @@ class CUploadService : public CTransferService, public IUploadService {
     void Publish(bool aborted) override;
 
     std::optional<Image> requestedImage_;  // taken with the request, for the pass to come
+    Image afterRequest_;                   // what the request left
     Image image_;                          // of the running pass
 };
 
