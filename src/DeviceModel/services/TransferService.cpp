@@ -105,19 +105,19 @@ bool CTransferService::PerformPass(const Location& here, bool& aborted, const st
 bool CTransferService::Transfer(const Location& here, bool& aborted, const std::function<void()>& phases) {
     clock_.Sleep(kWaitAfterIdentification);
     const DataSetSelection selection(environment_.parameters);
-    bool succeeded = false;
-    const CBaseException error = HoldErrors(here, [&] {
-        phases();
-        aborted = isAborted_;
-        if (aborted) return;
+    const CBaseException phaseError = HoldErrors(here, phases);
+    if (phaseError.IsSet()) {
+        LogFailure(phaseError);
+        return false;
+    }
+    aborted = isAborted_;
+    if (aborted) return false;
+    const bool isCompleted = LogErrors(u"", here, [&] {
         Complete();
         ReportProgress(100);
-        if (!isAllAccepted_) return;
-        environment_.dtmStatus->SetDataSetState(DataSetState::AllDataLoaded);
-        succeeded = true;
+        if (isAllAccepted_) environment_.dtmStatus->SetDataSetState(DataSetState::AllDataLoaded);
     });
-    if (error.IsSet()) LogFailure(error);
-    return succeeded;
+    return isCompleted && isAllAccepted_;
 }
 
 void CTransferService::LogFailure(const CBaseException& error) const {
@@ -161,7 +161,9 @@ void CTransferService::ProcessEach(const Location& here, const Phase& phase,
                                    const std::function<bool(size_t)>& transfer,
                                    const std::function<std::u16string(size_t)>& describeFailure) {
     for (size_t index = 0; index < phase.count && !isAborted_; ++index) {
-        const CBaseException error = HoldErrors(here, [&] { isAllAccepted_ &= transfer(index); });
+        bool isAccepted = false;
+        const CBaseException error = HoldErrors(here, [&] { isAccepted = transfer(index); });
+        isAllAccepted_ &= isAccepted;
         if (error.IsSet()) {
             environment_.commonServices.GetLogger()->Log(Severity::Error, texts_.error,
                                                          describeFailure(index));
