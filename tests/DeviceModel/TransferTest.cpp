@@ -182,6 +182,25 @@ TEST_F(Transfer, EditsAroundAnUploadsRequestAreKeptApartFromTheDevicesValues) {
     EXPECT_EQ(Buffers(), u"000A0B0C 000A0B0C");
 }
 
+// While a message is open the modem may be moved to the next actuator.
+TEST_F(Transfer, ATransferStaysWithTheDeviceThatWasIdentified) {
+    CPrimitiveParameter& second = *dataSet.GetPrimitiveParameter(11);
+    second.SetPostWriteAction(1);
+    second.SetPostReadAction(1);
+    runMethod = [&](int32_t) {
+        dtm.channel->Events()->OnAbort(_bstr_t(dtm.channel->reference).GetBSTR());
+        return true;
+    };
+    EXPECT_FALSE(download.PerformDownloadToDevice(isAborted));
+    EXPECT_THAT(Take("command"), ElementsAre("command 0 ", "command 110 00", "command 111 00"));
+    const std::u16string before = Buffers();
+    EXPECT_FALSE(upload.PerformUploadFromDevice(isAborted));
+    EXPECT_THAT(TakeWithout({"note", "event", "progress", "audit", "wait"}),
+                ElementsAre("command 0 ", "command 1 ", "method 1", "error ##DEVICE_COMMUNICATION_ERROR",
+                            "dirty data set", "publish data set"));
+    EXPECT_EQ(Buffers(), before);
+}
+
 TEST_F(Transfer, ACancelStopsOnlyTheTransferItWasMeantFor) {
     upload.SetInvokeId(u"1");
     upload.Abort(u"1");

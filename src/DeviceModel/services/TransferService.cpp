@@ -5,6 +5,7 @@
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/parameters/CommonServices.h"
 #include "DeviceModel/parameters/IParameters.h"
+#include "fdt/HART/ErrorCodes.h"
 #include "fdt/documents/AuditTrailEvent.h"
 #include "fdt/dtm/DTMStatus.h"
 #include "fdt/dtm/DataSetPublisher.h"
@@ -120,6 +121,14 @@ bool CTransferService::Transfer(const Location& here, bool& aborted, const std::
     return isCompleted && isAllAccepted_;
 }
 
+// The next exchange would make a new connection, to whatever device answers there by now. The rest of the
+// settings isn't meant for that one.
+void CTransferService::RequireIdentifiedDevice(const Location& here) const {
+    if (!environment_.dtmStatus || environment_.dtmStatus->GetState() == DTMState::Online) return;
+    environment_.notification->SignalError(GetLanguageText(u"DEVICE_COMMUNICATION_ERROR"));
+    throw CBaseException(here, CommunicationErrorCode::NotConnected);
+}
+
 void CTransferService::LogFailure(const CBaseException& error) const {
     LogError(u"", error);
 }
@@ -162,7 +171,10 @@ void CTransferService::ProcessEach(const Location& here, const Phase& phase,
                                    const std::function<std::u16string(size_t)>& describeFailure) {
     for (size_t index = 0; index < phase.count && !isAborted_; ++index) {
         bool isAccepted = false;
-        const CBaseException error = HoldErrors(here, [&] { isAccepted = transfer(index); });
+        const CBaseException error = HoldErrors(here, [&] {
+            RequireIdentifiedDevice(here);
+            isAccepted = transfer(index);
+        });
         isAllAccepted_ &= isAccepted;
         if (error.IsSet()) {
             environment_.commonServices.GetLogger()->Log(Severity::Error, texts_.error,

@@ -83,6 +83,7 @@ class CTransferService : public virtual ITransferService {
     bool Transfer(const Location& here, bool& aborted, const std::function<void()>& phases);
     void ProcessEach(const Location& here, const Phase& phase, const std::function<bool(size_t)>& transfer,
                      const std::function<std::u16string(size_t)>& describeFailure);
+    void RequireIdentifiedDevice(const Location& here) const;
     void ReportConnectedDeviceError() const;
     void AddAuditEvent(std::u16string_view text) const;
 
