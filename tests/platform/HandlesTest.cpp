@@ -99,14 +99,16 @@ TEST(HandlesThreads, AThreadIsSignalledWhenItHasEnded) {
         [&] {
             WaitForSingleObject(go, INFINITE);
             seen = GetCurrentThreadId();
-            return 0u;
+            return 7u;
         },
         &id);
     EXPECT_EQ(WaitForSingleObject(thread, kShort), WAIT_TIMEOUT);
     EXPECT_FALSE(SetEvent(thread));
+    EXPECT_EQ(GetExitCode(thread), std::nullopt);
     SetEvent(go);
     EXPECT_EQ(WaitForSingleObject(thread, INFINITE), WAIT_OBJECT_0);
     EXPECT_EQ(WaitForSingleObject(thread, INFINITE), WAIT_OBJECT_0);
+    EXPECT_EQ(GetExitCode(thread), 7u);
     EXPECT_EQ(seen, id);
     EXPECT_NE(seen, GetCurrentThreadId());
 }

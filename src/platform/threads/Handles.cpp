@@ -61,6 +61,9 @@ class ThreadEnd final : public WaitObject {
 
     bool IsSignalled(const Thread&) const override { return thread_->ended; }
     bool Take(Thread&) override { return false; }
+    std::optional<uint32_t> GetExitCode() const {
+        return thread_->ended ? std::optional(thread_->exitCode) : std::nullopt;
+    }
 
   private:
     const std::shared_ptr<Thread> thread_;
@@ -136,12 +139,19 @@ HANDLE CreateThread(std::function<uint32_t()> body, uint32_t* threadId) {
     try {
         std::thread([thread, body = std::move(body)] {
             threads::AdoptThread(thread);
-            body();
+            thread->exitCode = body();
         }).detach();
     } catch (const std::system_error&) {
         return nullptr;
     }
     return handle;
+}
+
+std::optional<uint32_t> GetExitCode(const HANDLE& handle) {
+    const ThreadEnd* const thread = dynamic_cast<const ThreadEnd*>(handle.get());
+    if (!thread) return std::nullopt;
+    const std::lock_guard lock(stateLock);
+    return thread->GetExitCode();
 }
 
 uint32_t GetCurrentThreadId() {

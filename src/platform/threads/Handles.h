@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string_view>
 
 // Re-entrant for the thread that owns it.
@@ -30,6 +31,7 @@ bool ReleaseMutex(const HANDLE& mutex);                                // false:
 // Starts a thread; null when that fails. The handle is signalled when the thread has ended. Nobody has to
 // wait for it.
 HANDLE CreateThread(std::function<uint32_t()> body, uint32_t* threadId = nullptr);
+std::optional<uint32_t> GetExitCode(const HANDLE& thread);  // what the body returned; none: it still runs
 uint32_t GetCurrentThreadId();
 
 // The plain wait, for at most 64 handles: it serves nothing. For "any", the lowest signalled index is

@@ -59,6 +59,7 @@ struct Thread {
     std::deque<Arrived<MSG>> messages;
     std::deque<Arrived<std::unique_ptr<QueuedCall>>> calls;
     bool ended = false;
+    uint32_t exitCode = 0;  // final when the thread has ended
 };
 
 std::shared_ptr<Thread> NewThread();
