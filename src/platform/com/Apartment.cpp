@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/com/Classes.h"
+#include "platform/threads/ProcessWide.h"
 #include "platform/threads/Thread.h"
 
 using threads::stateLock;
@@ -171,14 +172,8 @@ struct ProxyFactories {
     std::map<GUID, ProxyFactory> byInterface;
 };
 
-// Never destroyed, as the interface table: other threads may still call while the process ends.
-ProxyFactories& Proxies() {
-    static auto& proxies = *std::make_unique<ProxyFactories>().release();
-    return proxies;
-}
-
 ProxyFactory FindProxy(const GUID& interfaceId) {
-    ProxyFactories& proxies = Proxies();
+    ProxyFactories& proxies = ProcessWide<ProxyFactories>();
     const std::lock_guard lock(proxies.lock);
     const auto found = proxies.byInterface.find(interfaceId);
     return found == proxies.byInterface.end() ? nullptr : found->second;
@@ -200,7 +195,7 @@ std::shared_ptr<RemoteObject> ExportObject(const std::shared_ptr<Apartment>& apa
 }  // namespace
 
 void RegisterProxy(const GUID& interfaceId, ProxyFactory factory) {
-    ProxyFactories& proxies = Proxies();
+    ProxyFactories& proxies = ProcessWide<ProxyFactories>();
     const std::lock_guard lock(proxies.lock);
     proxies.byInterface[interfaceId] = factory;
 }

@@ -5,26 +5,22 @@
 #include <utility>
 
 #include "platform/text/Text.h"
+#include "platform/threads/ProcessWide.h"
 
 namespace {
 
+// Classes register themselves while the libraries load, in any order.
 struct Registry {
     std::mutex mutex;
     std::map<GUID, ClassFactory> factories;
     std::map<std::u16string, std::u16string> values;  // keys in lower case
 };
 
-// Classes register themselves while the libraries load, in any order.
-Registry& TheRegistry() {
-    static Registry registry;
-    return registry;
-}
-
 }  // namespace
 
 void RegisterClass(const GUID& classId, ClassFactory factory) {
     // What stood there before is destroyed with the parameter, when the lock is free again.
-    Registry& registry = TheRegistry();
+    Registry& registry = ProcessWide<Registry>();
     const std::scoped_lock lock(registry.mutex);
     if (factory) {
         std::swap(registry.factories[classId], factory);
@@ -39,7 +35,7 @@ HRESULT CoCreateInstance(const GUID& classId, const GUID& iid, void** object) {
     *object = nullptr;
     ClassFactory factory;
     {
-        Registry& registry = TheRegistry();
+        Registry& registry = ProcessWide<Registry>();
         const std::scoped_lock lock(registry.mutex);
         const auto found = registry.factories.find(classId);
         if (found == registry.factories.end()) return REGDB_E_CLASSNOTREG;
@@ -49,13 +45,13 @@ HRESULT CoCreateInstance(const GUID& classId, const GUID& iid, void** object) {
 }
 
 void SetClassesRootValue(std::u16string_view key, std::u16string_view value) {
-    Registry& registry = TheRegistry();
+    Registry& registry = ProcessWide<Registry>();
     const std::scoped_lock lock(registry.mutex);
     registry.values[text::ToLower(key)] = value;
 }
 
 std::optional<std::u16string> GetClassesRootValue(std::u16string_view key) {
-    Registry& registry = TheRegistry();
+    Registry& registry = ProcessWide<Registry>();
     const std::scoped_lock lock(registry.mutex);
     const auto found = registry.values.find(text::ToLower(key));
     return found == registry.values.end() ? std::nullopt : std::optional(found->second);

@@ -2,8 +2,9 @@
 
 #include <chrono>
 #include <ctime>
-#include <memory>
 #include <thread>
+
+#include "platform/threads/ProcessWide.h"
 
 namespace {
 
@@ -40,7 +41,5 @@ class RealClock final : public Clock {
 }  // namespace
 
 const Clock& SystemClock() {
-    // Never destroyed: other threads may still log while the process ends.
-    static const Clock& clock = *std::make_unique<RealClock>().release();
-    return clock;
+    return ProcessWide<RealClock>();
 }

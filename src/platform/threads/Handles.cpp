@@ -5,6 +5,7 @@
 #include <system_error>
 #include <thread>
 
+#include "platform/threads/ProcessWide.h"
 #include "platform/threads/Thread.h"
 
 using threads::stateLock;
@@ -69,13 +70,9 @@ class ThreadEnd final : public WaitObject {
     const std::shared_ptr<Thread> thread_;
 };
 
-using NamedObjects = std::map<std::u16string, std::weak_ptr<WaitObject>>;
-
-// Guarded by stateLock. Never destroyed: other threads may still run while the process ends.
-NamedObjects& Named() {
-    static NamedObjects& named = *std::make_unique<NamedObjects>().release();
-    return named;
-}
+struct NamedObjects {
+    std::map<std::u16string, std::weak_ptr<WaitObject>> byName;  // guarded by stateLock
+};
 
 // Null when the name belongs to an object of another kind.
 template <class Object, class... Arguments>
@@ -83,7 +80,7 @@ HANDLE Create(std::u16string_view name, Arguments... arguments) {
     if (name.empty()) return std::make_shared<Object>(arguments...);
 
     const std::lock_guard lock(stateLock);
-    NamedObjects& named = Named();
+    auto& named = ProcessWide<NamedObjects>().byName;
     std::erase_if(named, [](const auto& entry) { return entry.second.expired(); });
     std::weak_ptr<WaitObject>& entry = named[std::u16string(name)];
     HANDLE object = entry.lock();

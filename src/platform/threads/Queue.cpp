@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "platform/threads/ProcessWide.h"
 #include "platform/threads/Thread.h"
 
 using threads::stateLock;
@@ -17,10 +18,9 @@ struct Window {
     SharedProc procedure;
 };
 
-// Guarded by stateLock. Never destroyed: other threads may still post while the process ends.
+// Guarded by stateLock.
 std::map<HWND, Window>& Windows() {
-    static auto& windows = *std::make_unique<std::map<HWND, Window>>().release();
-    return windows;
+    return ProcessWide<std::map<HWND, Window>>();
 }
 
 SharedProc Shared(WNDPROC procedure) {

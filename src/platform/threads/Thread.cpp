@@ -7,6 +7,8 @@
 #include <system_error>
 #include <vector>
 
+#include "platform/threads/ProcessWide.h"
+
 namespace threads {
 
 constinit std::mutex stateLock;
@@ -53,10 +55,8 @@ struct WaitInProgress {
     }
 };
 
-// Never destroyed: other threads may still wait while the process ends.
 std::vector<WaitInProgress*>& WaitsInProgress() {
-    static auto& waits = *std::make_unique<std::vector<WaitInProgress*>>().release();
-    return waits;
+    return ProcessWide<std::vector<WaitInProgress*>>();
 }
 
 void EndThread(void* ending) {
