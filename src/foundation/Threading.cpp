@@ -112,13 +112,18 @@ void CLogicalThreadLock::Unlock() {
 
 }  // namespace Threading
 
-void PumpMessages() {
+static bool PumpMessage() {
     MSG message;
-    while (PeekMessage(message)) {
-        const bool isInput = (message.message >= WM_KEYFIRST && message.message <= WM_KEYLAST) ||
-                             (message.message >= WM_MOUSEFIRST && message.message <= WM_MOUSELAST);
-        if (!isInput) DispatchMessage(message);
-    }
+    if (!PeekMessage(message)) return false;
+    const bool isInput = (message.message >= WM_KEYFIRST && message.message <= WM_KEYLAST) ||
+                         (message.message >= WM_MOUSEFIRST && message.message <= WM_MOUSELAST);
+    if (!isInput) DispatchMessage(message);
+    return true;
+}
+
+void PumpMessages() {
+    while (PumpMessage())
+        continue;
 }
 
 uint32_t WaitForMultipleObjectsPumpingMessages(uint32_t count, const HANDLE* handles, bool waitAll,
@@ -128,7 +133,7 @@ uint32_t WaitForMultipleObjectsPumpingMessages(uint32_t count, const HANDLE* han
     while (true) {
         const uint32_t result = MsgWaitForMultipleObjects(count, handles, waitAll, remaining);
         if (result != count) return result;
-        PumpMessages();
+        PumpMessage();  // one at a time: messages that post the next one must not keep the wait from ending
         if (milliseconds == INFINITE) continue;
         const uint32_t elapsed = SystemClock().GetTickCount() - start;
         if (elapsed >= milliseconds) return WAIT_TIMEOUT;

@@ -238,6 +238,20 @@ TEST(PumpingWait, DispatchesMessagesButNoInputAndKeepsItsTime) {
     DestroyWindow(window);
 }
 
+TEST(PumpingWait, EndsThoughTheMessagesNeverDo) {
+    Threading::CEvent set(true, false);
+    int seen = 0;
+    const HWND window = CreateMessageWindow([&](HWND self, uint32_t, WPARAM, LPARAM) -> LRESULT {
+        if (++seen == 10) set.Set();
+        return PostMessage(self, WM_APP, 0, 0);
+    });
+    PostMessage(window, WM_APP, 0, 0);
+    EXPECT_TRUE(WaitForSingleObjectPumpingMessages(set.GetHandle(), INFINITE));
+    set.Reset();
+    EXPECT_FALSE(WaitForSingleObjectPumpingMessages(set.GetHandle(), 20));
+    DestroyWindow(window);
+}
+
 TEST(AutoLockThreads, LeavesOnce) {
     const Threading::CCriticalSection section;
     const CAutoLock outer(section.GetCriticalSection());
