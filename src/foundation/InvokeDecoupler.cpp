@@ -4,14 +4,17 @@
 #include "platform/com/Apartment.h"
 #include "platform/threads/Handles.h"
 
-bool CInvokeDecoupler::Invoke(std::unique_ptr<IDecoupledFunctionObject> work) {
+bool CInvokeDecoupler::Invoke(std::unique_ptr<IDecoupledFunctionObject>&& work) {
     if (!work) return false;
-    // Shared only because a thread's body must be copyable. The thread holds the one reference, so the work
-    // is never destroyed on the caller's thread.
-    return CreateThread([own = std::shared_ptr<IDecoupledFunctionObject>(std::move(work))] {
-               CoInitialize();
-               LogErrors(u"", u"", [&] { own->Invoke(); });
-               CoUninitialize();
-               return 0u;
-           }) != nullptr;
+    // Shared only because a thread's body must be copyable: the thread takes the work out and destroys it.
+    const auto handedOver = std::make_shared<std::unique_ptr<IDecoupledFunctionObject>>(std::move(work));
+    const HANDLE thread = CreateThread([handedOver] {
+        const std::unique_ptr<IDecoupledFunctionObject> own = std::move(*handedOver);
+        CoInitialize();
+        LogErrors(u"", u"", [&] { own->Invoke(); });
+        CoUninitialize();
+        return 0u;
+    });
+    if (!thread) work = std::move(*handedOver);
+    return thread != nullptr;
 }

@@ -12,6 +12,7 @@ class IDecoupledFunctionObject {
 class CInvokeDecoupler {
   public:
     virtual ~CInvokeDecoupler() = default;
-    // False: there is nothing to do, or the thread could not be started. What the work throws is logged.
-    bool Invoke(std::unique_ptr<IDecoupledFunctionObject> work);
+    // False: there is nothing to do, or the thread could not be started and the work is still the caller's.
+    // What the work throws is logged.
+    bool Invoke(std::unique_ptr<IDecoupledFunctionObject>&& work);
 };

@@ -82,7 +82,9 @@ TEST(InvokeDecouplerThreads, LogsWhatTheWorkThrowsAndLetsGoOfIt) {
     });
     EXPECT_THAT(log, testing::HasSubstr("C++ Exception\nno such control\n"));
     const NoMoreThreads limit;
-    EXPECT_FALSE(CInvokeDecoupler().Invoke(std::make_unique<Failing>(destroyed)));
+    std::unique_ptr<IDecoupledFunctionObject> work = std::make_unique<Failing>(destroyed);
+    EXPECT_FALSE(CInvokeDecoupler().Invoke(std::move(work)));
+    EXPECT_TRUE(work) << "still the caller's";
 }
 
 class RecordedProgress : public IDTMNotification {
