@@ -188,6 +188,28 @@ TEST_F(ApartmentThreads, WaitingForACallServesCallsOfOthersAndLeavesMessages) {
     Revoke(cookie);
 }
 
+TEST_F(ApartmentThreads, WaitingEndsOnTimeThoughTheCallsNeverCease) {
+    const uint32_t cookie = Register(MakeObject<Runner>().Get());
+    bool enough = false;  // of this thread
+    const auto untilTheNextCallIsThere = [&] {
+        if (!enough) MsgWaitForMultipleObjects(0, nullptr, false, INFINITE);
+        return enough ? S_FALSE : S_OK;
+    };
+    const auto callOnAndOn = [&] {
+        while (Fetch(cookie)->Run(untilTheNextCallIsThere) == S_OK)
+            continue;
+        return 0u;
+    };
+    const HANDLE callers[] = {CreateThread(callOnAndOn), CreateThread(callOnAndOn)};
+    uint32_t index;
+    EXPECT_EQ(CoWaitForMultipleHandles(20, callers, 2, &index), RPC_S_CALLPENDING);
+    DispatchQueue();  // so does this
+    enough = true;
+    for (const HANDLE& caller : callers)
+        EXPECT_EQ(CoWaitForMultipleHandles(INFINITE, &caller, 1, &index), S_OK);
+    Revoke(cookie);
+}
+
 TEST_F(ApartmentThreads, APlainWaitServesNothingAndPumpingServesInOrder) {
     ApartmentThread caller;
     const uint32_t cookie = Register(MakeObject<Runner>().Get());

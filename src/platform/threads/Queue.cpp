@@ -109,18 +109,21 @@ void threads::ForgetWindows(const Thread& thread) {
 
 bool PeekMessage(MSG& message) {
     Thread& thread = threads::CurrentThread();
+    std::optional<uint64_t> end;  // calls that come later don't hold up the answer that there is no message
     for (;;) {
         std::unique_ptr<threads::QueuedCall> call;
         {
             const std::lock_guard lock(stateLock);
+            if (!end) end = thread.arrivals;
             auto& messages = thread.messages;
             auto& calls = thread.calls;
-            if (calls.empty() || (!messages.empty() && messages.front().number < calls.front().number)) {
-                if (messages.empty()) return false;
+            const uint64_t nextCall = calls.empty() ? UINT64_MAX : calls.front().number;
+            if (!messages.empty() && messages.front().number < nextCall) {
                 message = messages.front().item;
                 messages.pop_front();
                 return true;
             }
+            if (messages.empty() && nextCall >= *end) return false;
             call = std::move(calls.front().item);
             calls.pop_front();
         }

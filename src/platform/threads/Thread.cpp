@@ -135,8 +135,8 @@ void SettleWaits() {
 
 uint32_t WaitServingCalls(std::span<const HANDLE> handles, Deadline deadline) noexcept {
     Thread& thread = CurrentThread();
-    for (;;) {
-        const uint32_t result = Wait(handles, false, deadline, Until::Call);
+    for (Until until = Until::Call;;) {
+        const uint32_t result = Wait(handles, false, deadline, until);
         if (result != handles.size()) return result;
 
         std::unique_ptr<QueuedCall> call;
@@ -146,6 +146,8 @@ uint32_t WaitServingCalls(std::span<const HANDLE> handles, Deadline deadline) no
             thread.calls.pop_front();
         }
         call->Run();
+        // Calls that never cease must not keep the wait from ending.
+        if (deadline && std::chrono::steady_clock::now() >= *deadline) until = Until::HandlesOnly;
     }
 }
 
