@@ -72,7 +72,6 @@ TEST(QueueThreads, AClosedWindowGetsItsLastMessageAndNoMore) {
     DispatchQueue();
     EXPECT_THAT(noting.seen, ElementsAre(WM_APP, WM_CLOSE, WM_NCDESTROY));
     EXPECT_THAT(other.seen, ElementsAre(WM_APP + 2));
-    EXPECT_FALSE(IsWindow(noting.window));
     EXPECT_FALSE(PostMessage(noting.window, WM_APP, 0, 0));
     EXPECT_FALSE(DestroyWindow(noting.window));
     DestroyWindow(other.window);

@@ -50,11 +50,6 @@ class com_ptr {
         if (object_) object_->Release();
     }
 
-    static com_ptr Attach(Interface* object) {  // takes over the caller's reference
-        com_ptr pointer;
-        pointer.object_ = object;
-        return pointer;
-    }
     Interface* Detach() { return std::exchange(object_, nullptr); }
 
     Interface* Get() const { return object_; }

@@ -49,11 +49,6 @@ WNDPROC SetWindowProc(HWND window, WNDPROC procedure) {
     return *replaced;
 }
 
-bool IsWindow(HWND window) {
-    const std::lock_guard lock(stateLock);
-    return Windows().contains(window);
-}
-
 bool PostMessage(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam) {
     const std::lock_guard lock(stateLock);
     const auto found = Windows().find(window);

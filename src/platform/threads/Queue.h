@@ -26,7 +26,6 @@ using WNDPROC = std::function<LRESULT(HWND window, uint32_t message, WPARAM wPar
 
 HWND CreateMessageWindow(WNDPROC procedure);
 WNDPROC SetWindowProc(HWND window, WNDPROC procedure);  // returns the one before
-bool IsWindow(HWND window);
 bool PostMessage(HWND window, uint32_t message, WPARAM wParam,
                  LPARAM lParam);  // any thread; false: window is gone
 // Only on the window's own thread; elsewhere it does nothing and returns 0.
