@@ -130,7 +130,7 @@ TEST(System, DescribesItself) {
     EXPECT_EQ(version->platformId, 2u);
     EXPECT_GE(version->majorVersion, 6u);
     EXPECT_EQ(version->name.find(u'"'), version->name.npos);
-    EXPECT_EQ(version->name.empty(), !files::Exists(u"/etc/os-release"));
+    EXPECT_NE(version->name, u"");
     EXPECT_EQ(SystemVersionResources().GetSize(files::ExecutablePath()), 0u);
 }
 

@@ -10,12 +10,13 @@
 
 namespace {
 
-// The line PRETTY_NAME="Debian GNU/Linux 12 (bookworm)", without quotes and their escapes.
-std::u16string ReadOsName() {
+// The line PRETTY_NAME="Debian GNU/Linux 12 (bookworm)", without quotes and their escapes. A system that
+// keeps none goes by the name of its kernel.
+std::u16string ReadOsName(const utsname& kernel) {
     constexpr std::u16string_view kLine = u"\nPRETTY_NAME=";
     const std::u16string facts = u"\n" + text::FromUtf8(files::ReadFile(u"/etc/os-release").bytes);
     const size_t found = facts.find(kLine);
-    if (found == facts.npos) return {};
+    if (found == facts.npos) return text::FromUtf8(kernel.sysname);
     const size_t first = found + kLine.size();
     std::u16string name = facts.substr(first, facts.find(u'\n', first) - first);
     std::erase_if(name, [](char16_t unit) { return unit == u'"' || unit == u'\'' || unit == u'\\'; });
@@ -39,7 +40,7 @@ std::optional<OsVersion> ReadOsVersion() {
     if (uname(&kernel) != 0) return std::nullopt;
 
     OsVersion version;
-    version.name = ReadOsName();
+    version.name = ReadOsName(kernel);
     const std::u16string release = text::FromUtf8(kernel.release);
     std::u16string_view rest = release;
     for (uint32_t* part : {&version.majorVersion, &version.minorVersion, &version.buildNumber}) {
