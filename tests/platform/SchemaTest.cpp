@@ -70,8 +70,16 @@ TEST_F(SchemaCache, KnowsItsNamespacesAndRefusesOtherFiles) {
     EXPECT_FALSE(cache_->get(u"x-schema:main.xml"));
     EXPECT_EQ(cache_->namespaceURI(0), u"x-schema:Main.xml");
     EXPECT_THROW(cache_->namespaceURI(2), _com_error);
+    std::string endless = "<Schema xmlns='urn:schemas-microsoft-com:xml-data'><ElementType name='a'>";
+    for (int i = 0; i < 40; ++i)
+        endless += "<group maxOccurs='*'>";
+    endless += "<element type='a'/>";
+    for (int i = 0; i < 40; ++i)
+        endless += "</group>";
+    endless += "</ElementType></Schema>";
     for (const std::u16string& unusable :
-         {folder_.Write(u"a.xml", "<a/>"), folder_.Write(u"b.xml", "<Schema>"), std::u16string(u"C:\\no")})
+         {folder_.Write(u"a.xml", "<a/>"), folder_.Write(u"b.xml", "<Schema>"),
+          folder_.Write(u"c.xml", endless), std::u16string(u"C:\\no")})
         EXPECT_THROW(cache_->add(u"x-schema:Other.xml", unusable), _com_error);
     EXPECT_EQ(cache_->length(), 2);
 }

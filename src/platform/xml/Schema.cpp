@@ -15,6 +15,7 @@ namespace {
 
 constexpr std::u16string_view kSchemaNamespace = u"urn:schemas-microsoft-com:xml-data";
 constexpr std::u16string_view kBlanks = u" \t\r\n";
+constexpr int kDeepestGroup = 10;  // the time to check a document can double with each level
 
 // The attribute's value by its local name: data types carry a prefix.
 std::optional<std::u16string> Get(const Node& element, std::u16string_view name) {
@@ -73,7 +74,7 @@ class Reader {
         ElementType element;
         element.allowsText = content == u"mixed" || content == u"textOnly";
         element.closed = Has(type, u"model", u"closed");
-        element.content = ReadGroup(type);
+        element.content = ReadGroup(type, 0);
         if (content == u"mixed" && !Get(type, u"order")) element.content.order = Order::Many;
 
         AttributeTypes own;
@@ -101,7 +102,8 @@ class Reader {
         return attribute;
     }
 
-    Particle ReadGroup(const Node& group) {
+    Particle ReadGroup(const Node& group, int depth) {
+        if (depth > kDeepestGroup) Fail(E_FAIL, u"The groups of the schema are nested too deeply.");
         Particle particle = ReadOccurrence(group);
         particle.order = Has(group, u"order", u"one")    ? Order::One
                          : Has(group, u"order", u"many") ? Order::Many
@@ -112,7 +114,7 @@ class Reader {
                 particle.parts.push_back(ReadOccurrence(*child));
                 particle.parts.back().element = Resolve(*child, Get(*child, u"type").value_or(u""));
             } else if (child->GetName()->Local() == u"group") {
-                particle.parts.push_back(ReadGroup(*child));
+                particle.parts.push_back(ReadGroup(*child, depth + 1));
             }
         }
         return particle;
