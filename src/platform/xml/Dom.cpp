@@ -150,9 +150,6 @@ class NodeObject : public NodeInterface, public IFreeThreaded, public Node {
     std::u16string baseName() const final {
         return std::u16string(GetName() ? GetName()->Local() : std::u16string_view());
     }
-    std::u16string prefix() const final {
-        return std::u16string(GetName() ? GetName()->Prefix() : std::u16string_view());
-    }
     std::u16string namespaceURI() const final { return std::u16string(NamespaceUri()); }
 
     _variant_t nodeValue() const final {

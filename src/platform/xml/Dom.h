@@ -60,7 +60,6 @@ struct IXMLDOMNode : IUnknown {
     virtual DOMNodeType nodeType() const = 0;
     virtual std::u16string nodeName() const = 0;  // qualified; "#text", "#comment", "#document"
     virtual std::u16string baseName() const = 0;  // without prefix
-    virtual std::u16string prefix() const = 0;
     virtual std::u16string namespaceURI() const = 0;
 
     virtual _variant_t nodeValue() const = 0;  // null for elements and documents
