@@ -10,11 +10,11 @@
 #include "fdt/dtm/DataSetPublisher.h"
 #include "fdt/dtm/FdtInterfaceAccess.h"
 #include "foundation/ControlNotifications.h"
-#include "foundation/DTMNotification.h"
+#include "foundation/SilentDTMNotification.h"
 #include "run/Console.h"
 
 class CConsoleFrame final : public IDTMStatus,
-                            public IDTMNotification,
+                            public CSilentDTMNotification,
                             public IContainerServices,
                             public IFdtInterfaceAccess,
                             public IControlNotifications,
@@ -44,25 +44,6 @@ class CConsoleFrame final : public IDTMStatus,
     void NotifyAllControls(int32_t, std::u16string_view) override {}
     void SetDirty() override {}
     void Publish(bool, bool) override {}
-
-    // The other events answer requests that only a frame makes.
-    void SignalParameterChanged() override {}
-    bool SignalSaveRequest() override { return false; }
-    void SignalFunctionChanged() override {}
-    void SignalFunctionFinished(std::u16string_view, bool) override {}
-    void SingalApplicationClosed(std::u16string_view) override {}
-    void SignalPreparedToRelease() override {}
-    void SignalScanResponse(std::u16string_view, std::u16string_view) override {}
-    void SignalOnlineStateChanged(bool) override {}
-    void SignalPreparedToReleaseCommunication() override {}
-    void SignalUploadFinished(std::u16string_view, bool) override {}
-    void SignalDownloadFinished(std::u16string_view, bool) override {}
-    void SignalPrint(int32_t, bool) override {}
-    bool SignalAuditTrailTransaction(bool) override { return false; }
-    void SignalAuditTrailEvent(std::u16string_view) override {}
-    void SignalExplorerMethod1(std::u16string_view, std::u16string_view) override {}
-    void SignalExplorerMethod4(std::u16string_view, std::u16string_view) override {}
-    void SignalExplorerMethod3(std::u16string_view, std::u16string_view) override {}
 
   private:
     static constexpr int32_t kProposedAnswer = -1;

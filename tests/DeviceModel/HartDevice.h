@@ -14,7 +14,7 @@
 #include "fdt/OnlineDtm.h"
 #include "fdt/dtm/ContainerServices.h"
 #include "foundation/ControlNotifications.h"
-#include "foundation/DTMNotification.h"
+#include "foundation/SilentDTMNotification.h"
 #include "platform/text/Text.h"
 
 struct Journal {
@@ -26,7 +26,7 @@ struct Journal {
     std::vector<std::string> entries;
 };
 
-class JournalFrame : public IDTMNotification, public IContainerServices {
+class JournalFrame : public CSilentDTMNotification, public IContainerServices {
   public:
     explicit JournalFrame(Journal& journal) : journal_(journal) {}
 
@@ -39,24 +39,6 @@ class JournalFrame : public IDTMNotification, public IContainerServices {
                      u"box");
         return userAnswer;
     }
-    void SignalProgress(std::u16string_view, uint16_t, bool) override {}
-    void SignalParameterChanged() override {}
-    bool SignalSaveRequest() override { return true; }
-    void SignalFunctionChanged() override {}
-    void SignalFunctionFinished(std::u16string_view, bool) override {}
-    void SingalApplicationClosed(std::u16string_view) override {}
-    void SignalPreparedToRelease() override {}
-    void SignalScanResponse(std::u16string_view, std::u16string_view) override {}
-    void SignalOnlineStateChanged(bool) override {}
-    void SignalPreparedToReleaseCommunication() override {}
-    void SignalUploadFinished(std::u16string_view, bool) override {}
-    void SignalDownloadFinished(std::u16string_view, bool) override {}
-    void SignalPrint(int32_t, bool) override {}
-    bool SignalAuditTrailTransaction(bool) override { return true; }
-    void SignalAuditTrailEvent(std::u16string_view) override {}
-    void SignalExplorerMethod1(std::u16string_view, std::u16string_view) override {}
-    void SignalExplorerMethod4(std::u16string_view, std::u16string_view) override {}
-    void SignalExplorerMethod3(std::u16string_view, std::u16string_view) override {}
 
     std::u16string userAnswer;
 

@@ -1,11 +1,11 @@
 #include <atomic>
 #include <stdexcept>
 
-#include "foundation/DTMNotification.h"
 #include "foundation/Exceptions.h"
 #include "foundation/InvokeDecoupler.h"
 #include "foundation/MessageDecoupler.h"
 #include "foundation/ProgressTicker.h"
+#include "foundation/SilentDTMNotification.h"
 #include "foundation/Threading.h"
 #include "support/ApartmentThread.h"
 #include "support/GlobalLog.h"
@@ -87,7 +87,7 @@ TEST(InvokeDecouplerThreads, LogsWhatTheWorkThrowsAndLetsGoOfIt) {
     EXPECT_TRUE(work) << "still the caller's";
 }
 
-class RecordedProgress : public IDTMNotification {
+class RecordedProgress : public CSilentDTMNotification {
   public:
     void SignalProgress(std::u16string_view, uint16_t percent, bool show) override {
         const CAutoLock lock(lock_.GetCriticalSection());
@@ -99,25 +99,6 @@ class RecordedProgress : public IDTMNotification {
         return std::exchange(reports_, {});
     }
     Threading::CEvent enough{true, false};
-
-    void SignalParameterChanged() override {}
-    bool SignalSaveRequest() override { return false; }
-    void SignalFunctionChanged() override {}
-    void SignalFunctionFinished(std::u16string_view, bool) override {}
-    void SingalApplicationClosed(std::u16string_view) override {}
-    void SignalPreparedToRelease() override {}
-    void SignalScanResponse(std::u16string_view, std::u16string_view) override {}
-    void SignalError(std::u16string_view) override {}
-    void SignalOnlineStateChanged(bool) override {}
-    void SignalPreparedToReleaseCommunication() override {}
-    void SignalUploadFinished(std::u16string_view, bool) override {}
-    void SignalDownloadFinished(std::u16string_view, bool) override {}
-    void SignalPrint(int32_t, bool) override {}
-    bool SignalAuditTrailTransaction(bool) override { return false; }
-    void SignalAuditTrailEvent(std::u16string_view) override {}
-    void SignalExplorerMethod1(std::u16string_view, std::u16string_view) override {}
-    void SignalExplorerMethod4(std::u16string_view, std::u16string_view) override {}
-    void SignalExplorerMethod3(std::u16string_view, std::u16string_view) override {}
 
   private:
     Threading::CCriticalSection lock_;
