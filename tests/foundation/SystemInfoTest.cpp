@@ -98,8 +98,11 @@ TEST(FileVersion, FindsTheServerOfAClass) {
     const auto reader = CFileVersionReader::Create(resources);
     const GUID classId = "{7A0E5B4C-30A1-4F0E-9C11-6B1D5A0C2E03}"_guid;
     EXPECT_FALSE(reader->ReadFromClassId(classId));
-    SetClassesRootValue(u"CLSID\\" + StringFromGUID(classId) + u"\\LocalServer32", u"C:\\frame.exe");
+    const std::u16string server = u"CLSID\\" + StringFromGUID(classId) + u"\\LocalServer32";
+    SetClassesRootValue(server, u"C:\\frame.exe");
     EXPECT_TRUE(reader->ReadFromClassId(classId));
+    SetClassesRootValue(server, u"");
+    EXPECT_FALSE(reader->ReadFromClassId(classId));
 }
 
 }  // namespace
