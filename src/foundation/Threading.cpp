@@ -72,7 +72,7 @@ CLogicalThreadLock::CLogicalThreadLock() : CLogicalThreadLock(*GetOsAbstraction(
 CLogicalThreadLock::CLogicalThreadLock(const COsAbstraction& os) : os_(os), wake_(false, false) {}
 
 bool CLogicalThreadLock::MayEnter(const GUID& caller) const {
-    if (depth_ > 0) return owner_ == caller;
+    if (depth_ > 0) return owner_ == caller || CoHoldsUpLogicalThread(owner_);
     return pending_ == 1;  // nobody else is on the way
 }
 

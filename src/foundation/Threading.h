@@ -101,7 +101,8 @@ class COsAbstraction {
 };
 
 // Re-entrant for one logical thread: whoever the holder calls may come back in, on whatever thread. Waiting
-// serves the calls of other apartments.
+// serves the calls of other apartments; a call that is served in the middle of the holder's own work may
+// enter too, since the holder can't go on before it.
 class CLogicalThreadLock : public ILockable {
   public:
     CLogicalThreadLock();

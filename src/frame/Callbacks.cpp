@@ -18,11 +18,10 @@ GUID CurrentLogicalThread() {
 
 }  // namespace
 
-RunningCode::RunningCode(HANDLE ended)
-    : thread_(GetCurrentThreadId()), logicalThread_(CurrentLogicalThread()), ended_(std::move(ended)) {}
+RunningCode::RunningCode(HANDLE ended) : logicalThread_(CurrentLogicalThread()), ended_(std::move(ended)) {}
 
 void RunningCode::WaitForEnd() const {
-    if (thread_ == GetCurrentThreadId() || logicalThread_ == CurrentLogicalThread()) return;  // it called us
+    if (CoHoldsUpLogicalThread(logicalThread_)) return;  // it waits for us
     uint32_t index = 0;
     CoWaitForMultipleHandles(INFINITE, &ended_, 1, &index);
 }

@@ -19,7 +19,6 @@ class RunningCode {
     void WaitForEnd() const;
 
   private:
-    uint32_t thread_;
     GUID logicalThread_;
     HANDLE ended_;
 };

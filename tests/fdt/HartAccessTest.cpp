@@ -384,6 +384,52 @@ TEST(HartAccessThreads, AFrameThatHoldsTheChannelIsNeverLockedOut) {
     GetGIT()->RevokeInterface(road.dtm.channelCookie);
 }
 
+// While the frame's thread tells another one that the DTM is online, a third one has the channel, which lives
+// on the frame's thread, report an abort.
+TEST(HartAccessThreads, AThreadThatTellsAChangeOfStateCanHearOfAnAbort) {
+    HartRoad road;
+    ApartmentThread frame, other;
+    const auto makeChannel = [](ApartmentThread& home, com_ptr<ParentChannel>& channel) {
+        uint32_t cookie = 0;
+        home.Do([&] {
+            channel = MakeObject<ParentChannel>();
+            channel->isFreeThreaded = false;
+            const com_ptr<IFdtCommunication> registered = channel;
+            cookie = GetGIT()->RegisterInterface(registered.Get(), IFdtCommunication::iid);
+        });
+        return cookie;
+    };
+    const auto ask = [](uint32_t cookie) {
+        VARIANT_BOOL result;
+        GetGIT()->GetInterface<IFdtCommunication>(cookie)->SequenceBegin(nullptr, &result);
+    };
+    com_ptr<ParentChannel> listener;
+    const uint32_t listenerCookie = makeChannel(other, listener);
+    road.dtm.channelCookie = makeChannel(frame, road.dtm.channel);
+    road.dtm.channel->reaction = [&](const Request& request) {
+        if (request.call != u"SequenceBegin") return Reaction::Answer;
+        road.dtm.channel->Events()->OnAbort(_bstr_t(u"the connection").GetBSTR());
+        return Reaction::KeepSilent;
+    };
+    listener->reaction = [&](const Request&) {
+        Background third([&] {
+            CoInitialize();
+            ask(road.dtm.channelCookie);
+            CoUninitialize();
+        });
+        return Reaction::KeepSilent;
+    };
+    Follower follower(road.dtm, [&](int32_t state) {
+        if (state == DTMState::Online) ask(listenerCookie);
+    });
+    frame.Do([&] {
+        EXPECT_EQ(Raised([&] { road.hart.Connect(); }), "568 3");
+        ExpectIdle(road);
+    });
+    GetGIT()->RevokeInterface(listenerCookie);
+    GetGIT()->RevokeInterface(road.dtm.channelCookie);
+}
+
 TEST(HartAccessThreads, OneThreadOwnsTheChannelAsOftenAsItLikes) {
     HartRoad road;
     const auto obtainElsewhere = [&] {

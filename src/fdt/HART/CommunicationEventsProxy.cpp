@@ -10,16 +10,10 @@ namespace {
 
 // A call that a target is serving.
 struct Callback {
-    uint32_t thread = GetCurrentThreadId();
+    Callback() { CoGetCurrentLogicalThreadId(&logicalThread); }
+
     GUID logicalThread;
     HANDLE ended = CreateEvent(true, false);
-
-    Callback() { CoGetCurrentLogicalThreadId(&logicalThread); }
-    // Whether the one who asks was called, directly or through other threads, by this very callback. It can't
-    // end before the asker returns.
-    bool IsBelow(const Callback& asker) const {
-        return thread == asker.thread || logicalThread == asker.logicalThread;
-    }
 };
 
 class CommunicationEventsProxy final : public ComObject<ICommunicationEventsProxy, IFdtCommunicationEvents,
@@ -41,9 +35,8 @@ class CommunicationEventsProxy final : public ComObject<ICommunicationEventsProx
             const CAutoLock lock(lock_.GetCriticalSection());
             events_ = nullptr;
             events2_ = nullptr;
-            const Callback here;
             for (const Callback& callback : callbacks_)
-                if (!callback.IsBelow(here)) running.push_back(callback.ended);
+                if (!CoHoldsUpLogicalThread(callback.logicalThread)) running.push_back(callback.ended);
         }
         uint32_t index = 0;
         for (const HANDLE& ended : running)

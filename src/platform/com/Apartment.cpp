@@ -153,14 +153,15 @@ class IncomingCall final : public threads::QueuedCall {
 
     void Run() override {
         Thread& thread = threads::CurrentThread();
-        const GUID logicalId = std::exchange(thread.logicalId, call_.logicalId);
+        const threads::Activity interrupted = thread.activity;
+        thread.activity = {call_.logicalId, &interrupted};
         std::optional<ErrorInfo> errorInfo = GetErrorInfo();
 
         call_.result = RunGuarded(call_.work, call_.remote);
         call_.errorInfo = GetErrorInfo();
 
         SetErrorInfo(std::move(errorInfo));
-        thread.logicalId = logicalId;
+        thread.activity = interrupted;
     }
 
   private:
@@ -204,7 +205,7 @@ HRESULT CallOwner(RemoteObject& remote, const Work& work) {
     const std::shared_ptr<RemoteObject> held = remote.shared_from_this();  // a callback may drop the proxy
     if (remote.owner->IsCurrent()) return RunGuarded(work, remote);
 
-    PendingCall call{work, remote, threads::CurrentThread().logicalId};
+    PendingCall call{work, remote, threads::CurrentThread().activity.logicalId};
     remote.owner->Post(std::make_unique<IncomingCall>(call));
     threads::WaitServingCalls({&call.answered, 1}, std::nullopt);
     if (FAILED(call.result)) SetErrorInfo(std::move(call.errorInfo));
@@ -315,8 +316,15 @@ void CoUninitialize() {
 
 HRESULT CoGetCurrentLogicalThreadId(GUID* id) {
     if (!id) return E_POINTER;
-    *id = threads::CurrentThread().logicalId;
+    *id = threads::CurrentThread().activity.logicalId;
     return S_OK;
+}
+
+bool CoHoldsUpLogicalThread(const GUID& id) {
+    const threads::Activity* activity = &threads::CurrentThread().activity;
+    while (activity && activity->logicalId != id)
+        activity = activity->interrupted;
+    return activity != nullptr;
 }
 
 HRESULT CoWaitForMultipleHandles(uint32_t milliseconds, const HANDLE* handles, uint32_t count,

@@ -34,8 +34,14 @@ class QueuedCall {
     virtual void Run() = 0;  // lets no exception out
 };
 
+// The logical thread that a thread works for, and what it has interrupted to serve that one's call.
+struct Activity {
+    GUID logicalId;
+    const Activity* interrupted = nullptr;
+};
+
 struct Thread {
-    explicit Thread(uint32_t number) : id(number), logicalId{number, 0, 0, {}} {}
+    explicit Thread(uint32_t number) : id(number), activity{{number, 0, 0, {}}} {}
 
     // Messages and calls are one queue. They lie apart, with the number of their arrival, because a thread
     // that waits for a call takes the calls only.
@@ -48,7 +54,7 @@ struct Thread {
     const uint32_t id;
 
     // Only the thread itself uses these.
-    GUID logicalId;  // while a call is served: the caller's
+    Activity activity;
     uint32_t initialised = 0;
     bool multithreaded = false;
 
