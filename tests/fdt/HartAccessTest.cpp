@@ -472,6 +472,19 @@ TEST(HartAccess, ConfidentialDataStayOutOfTheLog) {
     EXPECT_EQ(exchange(true), "526 ");
 }
 
+TEST(HartAccess, AnAnswerArrivesEvenIfTheDeviceHasNoTagToLog) {
+    class Untagged : public OnlineDtm {
+        std::u16string GetDeviceTag() const override { throw std::runtime_error("no tag"); }
+    } dtm;
+    HartRoad road;
+    road.provider.Uninitialize();
+    road.provider.Initialize(&dtm, nullptr);
+    road.hart.Connect();
+    CDataExchangeStatus status;
+    EXPECT_EQ(road.hart.DataExchange(1, status, u"AA"), u"AA");
+    road.provider.Uninitialize();
+}
+
 TEST(HartAccess, WithoutAProviderEverythingIsRefusedAndAnAbortIsQuiet) {
     CHartAccessSynchron hart;
     EXPECT_EQ(Raised([&] { hart.Connect(); }), "528 ");

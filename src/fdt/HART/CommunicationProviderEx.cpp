@@ -323,8 +323,11 @@ void CCommunicationProviderEx::ChangeConnection(const Change& change) {
 }
 
 std::u16string CCommunicationProviderEx::GetTag() const {
-    const IDTMStatus* const status = GetConnection().status;
-    return status ? status->GetDeviceTag() : std::u16string();
+    std::u16string tag;
+    // A log line without it is better than an answer that gets lost.
+    if (const IDTMStatus* const status = GetConnection().status)
+        LogErrors(u"", u"CCommunicationProviderEx::GetTag", [&] { tag = status->GetDeviceTag(); });
+    return tag;
 }
 
 bool CCommunicationProviderEx::IsConnected() const {

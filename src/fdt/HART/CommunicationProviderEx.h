@@ -81,7 +81,7 @@ class CCommunicationProviderEx final : public _IFdtCommunicationEvents,
     Connection GetConnection() const;
     template <class Change>
     void ChangeConnection(const Change& change);
-    std::u16string GetTag() const;  // of the device, for the log
+    std::u16string GetTag() const;  // of the device, for the log; never raises
 
     com_ptr<IFdtCommunication> OpenParent(const ParentCall& call) const;
     template <class Prepare, class Send, class Refused>
