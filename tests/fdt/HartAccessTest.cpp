@@ -384,6 +384,32 @@ TEST(HartAccessThreads, AFrameThatHoldsTheChannelIsNeverLockedOut) {
     GetGIT()->RevokeInterface(road.dtm.channelCookie);
 }
 
+// The end comes while the others still hear of the beginning, on the thread that tells them.
+TEST(HartAccessThreads, AConnectionMayEndWhileItsChangeOfStateIsTold) {
+    const struct {
+        int32_t state;
+        std::string error;
+    } cases[] = {
+        {DTMState::GoingOnline, "578 "}, {DTMState::Online, "568 3"}, {DTMState::GoingOffline, "578 "}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.state);
+        HartRoad road;
+        Follower follower(road.dtm, [&](int32_t state) {
+            if (state == c.state) road.hart.Abort();
+        });
+        road.dtm.channel->reaction = On(u"Disconnect", Reaction::KeepSilent);
+        EXPECT_EQ(Raised([&] {
+                      road.hart.Connect();
+                      road.hart.Disconnect();
+                  }),
+                  c.error);
+        EXPECT_NE(road.provider.GetConnectionState(), ConnectionState::Connected);
+        ExpectIdle(road);
+        road.dtm.machine.GetStateTracker()->RemoveAllTriggers();
+        ExpectThatItWorks(road);
+    }
+}
+
 // While the frame's thread tells another one that the DTM is online, a third one has the channel, which lives
 // on the frame's thread, report an abort.
 TEST(HartAccessThreads, AThreadThatTellsAChangeOfStateCanHearOfAnAbort) {
@@ -424,6 +450,7 @@ TEST(HartAccessThreads, AThreadThatTellsAChangeOfStateCanHearOfAnAbort) {
     });
     frame.Do([&] {
         EXPECT_EQ(Raised([&] { road.hart.Connect(); }), "568 3");
+        EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::Failed);
         ExpectIdle(road);
     });
     GetGIT()->RevokeInterface(listenerCookie);

@@ -351,6 +351,9 @@ void CCommunicationProviderEx::MoveTo(int32_t dtmState, int32_t connectionState,
     IDTMStatus* const status = GetConnection().status;
     if (!status) return;
     status->SetState(dtmState, false, reason);
+    // Those who were told may have ended the connection on the spot.
+    if (dtmState != DTMState::CommunicationSet && status->GetState() != dtmState)
+        throw CBaseException(u"CCommunicationProviderEx::MoveTo", CommunicationErrorCode::NotConnected);
     ChangeConnection([&](Connection& connection) {
         connection.state = connectionState;
         if (dtmState == DTMState::CommunicationSet) connection.reference.clear();
