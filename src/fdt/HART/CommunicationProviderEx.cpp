@@ -408,10 +408,8 @@ int32_t CCommunicationProviderEx::Wait(std::u16string_view invokeId, RequestItem
     answer = RequestItem(RequestItem::Kind::Unspecified, invokeId, {}, false);
     const int32_t result =
         responseBuffer_.Wait(answer, milliseconds, [&] { return invokeId.empty() || IsPending(invokeId); });
-    if (result == WaitResult::TimedOut && !invokeId.empty() && !IsKeepRegistered(invokeId)) {
-        responseBuffer_.DropResponse(invokeId);
+    if (result == WaitResult::TimedOut && !invokeId.empty() && !IsKeepRegistered(invokeId))
         ForgetPendingRequest(invokeId);
-    }
     return result;
 }
 
@@ -437,6 +435,7 @@ bool CCommunicationProviderEx::IsKeepRegistered(std::u16string_view invokeId) co
     return found != pendingRequests_.end() && found->second->IsKeepRegistered();
 }
 
+// Its answer too, in case that one has come: nobody will ask for it.
 void CCommunicationProviderEx::ForgetPendingRequest(std::u16string_view invokeId) {
     const CScopedLock order(&stateLock_);
     decltype(pendingRequests_)::node_type forgotten;
@@ -445,6 +444,7 @@ void CCommunicationProviderEx::ForgetPendingRequest(std::u16string_view invokeId
         if (const auto found = pendingRequests_.find(invokeId); found != pendingRequests_.end())
             forgotten = pendingRequests_.extract(found);
     }
+    responseBuffer_.DropResponse(invokeId);
     if (forgotten) UndoMove(forgotten.mapped()->GetKind());
 }
 
