@@ -300,6 +300,21 @@ TEST(HartAccess, TheShutdownAbortsTheConnectionWhateverItsReferenceHolds) {
     EXPECT_EQ(Raised([&] { road.hart.Connect(); }), "528 ");
 }
 
+TEST(HartAccess, TheShutdownEndsTheConnectionEvenWhenTheFrameHasGone) {
+    struct : OnlineDtm {
+        com_ptr<IFdtCommunication> GetCommunication() override {
+            if (!channel) throw _com_error(RPC_E_DISCONNECTED);
+            return channel;
+        }
+    } dtm;
+    HartRoad road;
+    road.provider.Initialize(&dtm, nullptr);
+    road.hart.Connect();
+    dtm.channel = nullptr;
+    road.provider.Uninitialize();
+    EXPECT_EQ(dtm.GetState(), DTMState::CommunicationSet);
+}
+
 TEST(HartAccess, ALateCallbackFindsNobody) {
     OnlineDtm dtm;
     {

@@ -135,7 +135,8 @@ void CCommunicationProviderEx::Uninitialize() {
 }
 
 void CCommunicationProviderEx::ShutdownConnection() {
-    LogErrors(GetTag(), u"CCommunicationProviderEx::ShutdownConnection", [&] {
+    const Location here = u"CCommunicationProviderEx::ShutdownConnection";
+    LogErrors(GetTag(), here, [&] {
         com_ptr<IFdtCommunication> parent;
         std::u16string request;
         {
@@ -148,14 +149,18 @@ void CCommunicationProviderEx::ShutdownConnection() {
             parent = connection.interfaceAccess->GetCommunication();
         }
         if (parent) parent->Abort(_bstr_t(request).GetBSTR());
+    });
+    // Whatever has become of the parent, the connection is over.
+    LogErrors(GetTag(), here, [&] {
         const CScopedLock order(&stateLock_);
-        SetDisconnected();
+        if (!GetCommunicationReference().empty()) SetDisconnected();
     });
 }
 
 // ---- requests
 
-// The checks that every call to the parent begins with, in their order. The caller holds stateLock_.
+// The checks that every call to the parent begins with, in their order. What they find holds while the caller
+// holds stateLock_.
 com_ptr<IFdtCommunication> CCommunicationProviderEx::OpenParent(const ParentCall& call) const {
     const Connection connection = GetConnection();
     if (!connection.initialized) throw CBaseException(call.location, ErrorCode::NotInitialized);
