@@ -79,8 +79,8 @@ class CMasterSlaveBusInfo final : public CBusInformation {
 // Makes the bus information that belongs to a bus category.
 class CUserDefinedBusInfos {
   public:
-    std::unique_ptr<CBusInformation> CreateBusInformation(
-        std::u16string_view busCategory) const;  // null: unknown
+    // Null when the category is unknown.
+    std::unique_ptr<CBusInformation> CreateBusInformation(std::u16string_view busCategory) const;
 
   private:
     std::map<std::u16string, std::unique_ptr<CBusInformation>, std::less<>> prototypes_;  // of further buses

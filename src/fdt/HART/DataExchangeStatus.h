@@ -5,9 +5,8 @@
 
 struct CDataExchangeStatus {
     uint8_t deviceStatus = 0;
-    bool isCommandResponse =
-        true;          // false: the exchange failed on the bus, and `code` is the communication status
-    uint8_t code = 0;  // the response code; 0: success
+    bool isCommandResponse = true;  // false: the exchange failed on the bus
+    uint8_t code = 0;               // the response code, 0 for success; else the communication status
 
     bool Succeeded() const { return isCommandResponse && code == 0; }
 };

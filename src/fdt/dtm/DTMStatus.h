@@ -33,8 +33,8 @@ class IDTMStatus {
     // Nothing happens when the DTM is in that state already. A move that the life cycle forbids raises 518.
     virtual void SetState(int32_t newState, bool skipCheck, std::u16string_view reason) = 0;
     virtual int32_t GetState() const = 0;
-    virtual bool VerifyCondition(
-        int32_t incomingCall) const = 0;  // true, or raises 525; see CDTMStateMachine
+    // Answers true, or raises 525 when the DTM's state forbids the call (a DTMCondition).
+    virtual bool VerifyCondition(int32_t incomingCall) const = 0;
     virtual std::u16string GetDeviceTag() const = 0;
     virtual void SetDataSetState(int32_t state) = 0;
     virtual void SetIsModifiedInDevice(bool modified) = 0;

@@ -6,6 +6,6 @@
 class IFdtInterfaceAccess {
   public:
     virtual ~IFdtInterfaceAccess() = default;
-    virtual com_ptr<IFdtCommunication>
-    GetCommunication() = 0;  // the parent channel; null: the frame gave none
+    // The parent channel; null when the frame gave none.
+    virtual com_ptr<IFdtCommunication> GetCommunication() = 0;
 };
