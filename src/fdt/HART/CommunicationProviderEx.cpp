@@ -121,8 +121,10 @@ void CCommunicationProviderEx::Initialize(IDTMStatus* status, IFdtInterfaceAcces
 }
 
 void CCommunicationProviderEx::Uninitialize() {
-    if (!GetConnection().initialized) return;
-    ChangeConnection([](Connection& connection) { connection.initialized = false; });
+    bool wasInitialized = false;
+    ChangeConnection(
+        [&](Connection& connection) { wasInitialized = std::exchange(connection.initialized, false); });
+    if (!wasInitialized) return;
     ShutdownConnection();
     responseBuffer_.Enable(false);
     FlushResponses();
