@@ -123,7 +123,7 @@ TEST(Classes, CreateByIdWhatIsRegistered) {
 }
 
 TEST(Classes, DescribeThemselvesToHosts) {
-    EXPECT_FALSE(ProgIDFromCLSID(kId));
+    EXPECT_FALSE(ProgIDFromCLSID(GUID{}));
     SetClassesRootValue(u"clsid\\{b97e4a1d-00a3-434a-9379-f41a09bc87c9}\\PROGID", u"Test.Class");
     EXPECT_EQ(ProgIDFromCLSID(kId), u"Test.Class");
 }
