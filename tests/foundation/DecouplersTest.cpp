@@ -8,6 +8,7 @@
 #include "foundation/SilentDTMNotification.h"
 #include "foundation/Threading.h"
 #include "support/ApartmentThread.h"
+#include "support/ErrorOf.h"
 #include "support/GlobalLog.h"
 #include "support/NoMoreThreads.h"
 
@@ -104,15 +105,6 @@ class RecordedProgress : public CSilentDTMNotification {
     Threading::CCriticalSection lock_;
     std::vector<int> reports_;
 };
-
-uint16_t ErrorOf(const std::function<void()>& body) {
-    try {
-        body();
-    } catch (const CBaseException& error) {
-        return error.GetErrorCode();
-    }
-    return 0;
-}
 
 TEST(ProgressTickerThreads, StepsUntilItIsStopped) {
     using State = CProgressTicker::State;

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "foundation/Exceptions.h"
+#include "support/ErrorOf.h"
 #include "support/TemporaryFolder.h"
 
 namespace {
@@ -15,15 +16,6 @@ constexpr std::u16string_view kTwoLanguages =
     u"<text key='STOP'><locale code='en'>Stop</locale></text>"
     u"<text><locale code='en'>without a key</locale></text>"
     u"<text key='OPEN'><locale code='en'>Opening</locale></text></texts>";
-
-uint16_t ErrorOf(const std::function<void()>& body) {
-    try {
-        body();
-    } catch (const CBaseException& error) {
-        return error.GetErrorCode();
-    }
-    return 0;
-}
 
 TEST(LanguageSupport, FallsBackToTheLanguageLoadedBefore) {
     const TemporaryFolder folder;
