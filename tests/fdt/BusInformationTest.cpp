@@ -1,7 +1,6 @@
 #include "fdt/HART/BusInformation.h"
 
-#include "fdt/HART/HartDocuments.h"
-#include "fdt/OnlineDtm.h"
+#include "support/ErrorOf.h"
 
 namespace {
 

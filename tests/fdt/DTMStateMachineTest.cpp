@@ -1,6 +1,6 @@
 #include "fdt/dtm/DTMStateMachine.h"
 
-#include "fdt/OnlineDtm.h"
+#include "support/ErrorOf.h"
 #include "support/GlobalLog.h"
 
 namespace {

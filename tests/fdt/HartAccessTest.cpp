@@ -4,6 +4,7 @@
 #include "foundation/Guards.h"
 #include "platform/com/Classes.h"
 #include "support/ApartmentThread.h"
+#include "support/ErrorOf.h"
 #include "support/GlobalLog.h"
 
 namespace {

@@ -3,6 +3,7 @@
 #include "fdt/HART/RequestItem.h"
 #include "fdt/OnlineDtm.h"
 #include "foundation/XMLLoader.h"
+#include "support/ErrorOf.h"
 #include "support/GlobalLog.h"
 
 namespace {
@@ -43,13 +44,13 @@ TEST(HartDocuments, RequestsCarryWhatTheChannelNeeds) {
 TEST(HartDocuments, AnswersAreReadWhateverTheirDefaultNamespaceIs) {
     const struct {
         const char16_t* status;
-        std::string result;  // device status, response code or bus error, its value
+        std::string result;  // device status, response code or bus error, its value; or what is raised
     } cases[] = {
         {u"<Status deviceStatus='64'><CommandResponse value='32'/></Status>", "64 response 32"},
         {u"<Status deviceStatus='0'><CommunicationStatus value='255'/></Status>", "0 bus 255"},
         {u"<Status deviceStatus='0'/>", "545 //Status/CommandResponse"},
         {u"<Status><CommandResponse value='0'/></Status>", "545 //Status/@deviceStatus"},
-        {u"<Status deviceStatus='256'><CommandResponse value='0'/></Status>", "type mismatch"},
+        {u"<Status deviceStatus='256'><CommandResponse value='0'/></Status>", "Type mismatch"},
     };
     for (const auto& c : cases) {
         CHartXMLExtractor answer;
@@ -59,18 +60,12 @@ TEST(HartDocuments, AnswersAreReadWhateverTheirDefaultNamespaceIs) {
         EXPECT_EQ(answer.GetCommandNumber(), 7);
         EXPECT_EQ(answer.GetByteArray(), u"");
         std::string result;
-        try {
-            const std::string error = Raised([&] {
-                const CDataExchangeStatus status = answer.GetStatus();
-                result = std::to_string(status.deviceStatus) +
-                         (status.isCommandResponse ? " response " : " bus ") + std::to_string(status.code);
-            });
-            result += error;
-        } catch (const _com_error& error) {
-            EXPECT_EQ(error.Error(), DISP_E_TYPEMISMATCH);
-            result = "type mismatch";
-        }
-        EXPECT_EQ(result, c.result);
+        const std::string error = Raised([&] {
+            const CDataExchangeStatus status = answer.GetStatus();
+            result = std::to_string(status.deviceStatus) +
+                     (status.isCommandResponse ? " response " : " bus ") + std::to_string(status.code);
+        });
+        EXPECT_EQ(result + error, c.result);
     }
 
     CHartXMLExtractor none;

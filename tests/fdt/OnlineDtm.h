@@ -5,8 +5,8 @@
 #include "fdt/HART/HartAccessSynchron.h"
 #include "fdt/dtm/DTMStateMachine.h"
 #include "fdt/dtm/FdtInterfaceAccess.h"
+#include "foundation/Exceptions.h"
 #include "foundation/GIT.h"
-#include "platform/text/Text.h"
 #include "support/ParentChannel.h"
 
 class OnlineDtm : public IDTMStatus, public IFdtInterfaceAccess {
@@ -45,14 +45,3 @@ struct HartRoad {
     CCommunicationProviderEx provider;
     CHartAccessSynchron hart;
 };
-
-// What a body raised: code and detail, "" when nothing.
-template <class Body>
-std::string Raised(const Body& body) {
-    try {
-        body();
-        return "";
-    } catch (const CBaseException& error) {
-        return std::to_string(error.GetErrorCode()) + " " + text::ToUtf8(error.GetDetail());
-    }
-}

@@ -1,8 +1,8 @@
 #include "fdt/dtm/UserDialog.h"
 
-#include "fdt/OnlineDtm.h"
 #include "fdt/documents/AuditTrailEvent.h"
 #include "fdt/dtm/ContainerServices.h"
+#include "support/ErrorOf.h"
 #include "support/GlobalLog.h"
 
 namespace {

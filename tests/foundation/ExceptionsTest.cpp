@@ -1,6 +1,5 @@
 #include "foundation/Exceptions.h"
 
-#include "foundation/DefaultErrorTexts.h"
 #include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
 #include "platform/com/Bstr.h"

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "foundation/Exceptions.h"
+#include "foundation/XMLLoader.h"
 #include "support/ErrorOf.h"
 #include "support/TemporaryFolder.h"
 

@@ -4,6 +4,7 @@
 #include "foundation/GIT.h"
 #include "platform/com/Classes.h"
 #include "support/ApartmentThread.h"
+#include "support/ErrorOf.h"
 
 namespace {
 
@@ -202,12 +203,8 @@ TEST(InterfaceTable, IsMadeWhenItIsFirstNeeded) {
 TEST(InterfaceTable, RefusesWhatCantCrossAndForgetsWhatIsRevoked) {
     CoInitialize();
     const auto object = MakeObject<HomeBody>();
-    try {
-        GetGIT()->RegisterInterface(object.Get(), Unregistered::iid);
-        ADD_FAILURE() << "registered";
-    } catch (const CBaseException& error) {
-        EXPECT_EQ(error.GetErrorCode(), ErrorCode::GitRegistrationFailed);
-    }
+    EXPECT_EQ(ErrorOf([&] { GetGIT()->RegisterInterface(object.Get(), Unregistered::iid); }),
+              ErrorCode::GitRegistrationFailed);
     const uint32_t cookie = GetGIT()->RegisterInterface(MakeObject<Runner>().Get(), IRunner::iid);
     EXPECT_TRUE(GetGIT()->GetInterface<IRunner>(cookie));
     GetGIT()->RevokeInterface(cookie);

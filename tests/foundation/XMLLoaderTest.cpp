@@ -2,7 +2,6 @@
 
 #include <thread>
 
-#include "foundation/Exceptions.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/Translator.h"
 #include "foundation/XMLComparer.h"
@@ -10,6 +9,7 @@
 #include "foundation/XMLUtilities.h"
 #include "foundation/XmlNodeValueEnumerator.h"
 #include "platform/com/Classes.h"
+#include "support/ErrorOf.h"
 #include "support/GlobalLog.h"
 #include "support/TemporaryFolder.h"
 
@@ -28,30 +28,18 @@ IXMLDOMDocument2Ptr Load(std::u16string_view xml) {
     return GetXMLLoader()->LoadFromString(xml, false, GetNullNamespaceManager());
 }
 
-// Code and detail of what the body raises.
-std::string ErrorOf(const std::function<void()>& body) {
-    try {
-        body();
-    } catch (const CBaseException& error) {
-        return std::to_string(error.GetErrorCode()) + " " + text::ToUtf8(error.GetDetail());
-    } catch (const _com_error& error) {
-        return error.Error() == E_POINTER ? "null pointer" : "COM error";
-    }
-    return "";
-}
-
 TEST(XMLLoader, SaysWhereADocumentIsMalformed) {
     CXMLLoaderImpl loader;
     const std::string error =
-        ErrorOf([&] { loader.LoadFromString(u"<a>\n<b></a>", false, GetNullNamespaceManager()); });
+        Raised([&] { loader.LoadFromString(u"<a>\n<b></a>", false, GetNullNamespaceManager()); });
     EXPECT_THAT(error, StartsWith("526 Error #: "));
     EXPECT_THAT(error, HasSubstr("\n Line #: 2\n LinePos #: "));
     EXPECT_EQ("526 " + text::ToUtf8(loader.GetLastErrorText()), error);
-    EXPECT_THAT(ErrorOf([&] { loader.LoadFromFile(u"C:\\no\\such.xml", false, GetNullNamespaceManager()); }),
+    EXPECT_THAT(Raised([&] { loader.LoadFromFile(u"C:\\no\\such.xml", false, GetNullNamespaceManager()); }),
                 StartsWith("526 Error #: "));
 
     EXPECT_FALSE(loader.IsValid(u"Test", u"abc", false));
-    EXPECT_THAT(ErrorOf([&] { loader.Validate(u"Test", u"abc", false); }),
+    EXPECT_THAT(Raised([&] { loader.Validate(u"Test", u"abc", false); }),
                 StartsWith("526 XML validation at -->Test<-- failed!\nError #: "));
     loader.ReleaseSchemaCache();
     EXPECT_EQ(loader.GetLastErrorText(), u"");
@@ -60,8 +48,8 @@ TEST(XMLLoader, SaysWhereADocumentIsMalformed) {
 TEST(XMLLoader, SaysThatDocumentsCantBeMade) {
     const auto document = CreateInstance<IXMLDOMDocument2>(CLSID_DOMDocument30);
     RegisterClass(CLSID_DOMDocument30, nullptr);
-    EXPECT_EQ(ErrorOf([] { Load(u"<a/>"); }), "534 CLSID_DOMDocument30");
-    EXPECT_EQ(ErrorOf([] { CXmlBuilder().AddElement(u"a"); }), "null pointer");
+    EXPECT_EQ(Raised([] { Load(u"<a/>"); }), "534 CLSID_DOMDocument30");
+    EXPECT_EQ(Raised([] { CXmlBuilder().AddElement(u"a"); }), "Invalid pointer");
     RegisterClass(CLSID_DOMDocument30, [document](const GUID& iid, void** object) {
         return document->cloneNode(false)->QueryInterface(iid, object);
     });
@@ -90,8 +78,8 @@ TEST(XMLLoader, ChecksAgainstTheSchemasOfAFolder) {
     const IXMLDOMDocument2Ptr valve = load(u"<Valve xmlns='x-schema:Valve.xml'/>");
     EXPECT_EQ(CXMLUtilities::GetNodeValue(valve, u"//@state", true), u"off");
     loader.CheckNamespace(valve, u"x-schema:Valve.xml");
-    EXPECT_EQ(ErrorOf([&] { loader.CheckNamespace(valve, u"x-schema:Pump.XML"); }), "526 x-schema:Pump.XML");
-    EXPECT_THAT(ErrorOf([&] { load(u"<Valve xmlns='x-schema:Valve.xml'\n state='ajar'/>"); }),
+    EXPECT_EQ(Raised([&] { loader.CheckNamespace(valve, u"x-schema:Pump.XML"); }), "526 x-schema:Pump.XML");
+    EXPECT_THAT(Raised([&] { load(u"<Valve xmlns='x-schema:Valve.xml'\n state='ajar'/>"); }),
                 HasSubstr("Line #: "));
     EXPECT_TRUE(load(u"<Valve xmlns='x-schema:Unknown.xml' state='ajar'/>"));
 
@@ -161,11 +149,12 @@ TEST(XMLUtilities, ReadAndChangeWhatAQuerySelects) {
         {[&] { CXMLUtilities::GetAttributeValue(document, u"//b", u"x", true); }, "545 x"},
         {[&] { CXMLUtilities::RemoveXMLElement(document); }, "551 "},
         {[&] { CXMLUtilities::RemoveXMLAttribute(document, u"c"); }, "551 "},
-        {[&] { CXMLUtilities::AppendChildAt(document, u"//x", document, true, true); }, "null pointer"},
-        {[&] { CXMLUtilities::CloneNode(Load(u"<a>text</a>")->documentElement(), u"b"); }, "COM error"},
+        {[&] { CXMLUtilities::AppendChildAt(document, u"//x", document, true, true); }, "Invalid pointer"},
+        {[&] { CXMLUtilities::CloneNode(Load(u"<a>text</a>")->documentElement(), u"b"); },
+         "Invalid argument"},
     };
     for (const auto& [call, error] : refused)
-        EXPECT_EQ(ErrorOf(call), error);
+        EXPECT_EQ(Raised(call), error);
 }
 
 TEST(XMLUtilities, PutElementsWhereTheyBelong) {
@@ -192,12 +181,12 @@ TEST(XmlBuilder, BuildsElementByElement) {
               "<FDT xmlns=\"x-schema:Some.xml\"><Item id=\"7\"/><Item/></FDT>");
     for (int i = 0; i < 3; ++i)
         builder.MoveToParent();
-    EXPECT_EQ(ErrorOf([&] { builder.SetAttribute(u"id", 7); }), "null pointer");
+    EXPECT_EQ(Raised([&] { builder.SetAttribute(u"id", 7); }), "Invalid pointer");
 }
 
 TEST(XmlNodeValueEnumerator, HandsOutOneValueAfterTheOther) {
     CXmlNodeValueEnumerator values;
-    EXPECT_EQ(ErrorOf([&] { values.MoveNext(); }), "null pointer");
+    EXPECT_EQ(Raised([&] { values.MoveNext(); }), "Invalid pointer");
     values.Load(u"<a><b c='1'/><b c='2'/></a>", u"//b/@c", false, GetNullNamespaceManager());
     for (int round = 0; round < 2; ++round, values.Reset()) {
         std::u16string all;
@@ -229,7 +218,7 @@ TEST(Translator, FillsInTheTextsOfTheWholeDocument) {
     const IXMLDOMDocument2Ptr document = Load(u"<m a='{A}'><b c='{}' d='{A' e='A'/></m>");
     CTranslator::TranslateAttributeValues(document->selectSingleNode(u"//b"));
     EXPECT_EQ(text::ToUtf8(document->xml()), "<m a=\"Open\"><b c=\"##\" d=\"{A\" e=\"A\"/></m>");
-    EXPECT_EQ(ErrorOf([] { CTranslator::TranslateAttributeValues(nullptr); }), "551 ");
+    EXPECT_EQ(Raised([] { CTranslator::TranslateAttributeValues(nullptr); }), "551 ");
     GetLanguageSupport()->Clear();
 }
 

@@ -2,21 +2,13 @@
 #include "platform/com/Classes.h"
 #include "platform/com/Stream.h"
 #include "platform/com/Variant.h"
+#include "support/ComErrorOf.h"
 
 namespace {
 
 using namespace std::string_literals;
 
 constexpr GUID kId = "{b97e4a1d-00a3-434a-9379-f41a09bc87c9}"_guid;
-
-HRESULT ErrorOf(const std::function<void()>& work) {
-    try {
-        work();
-    } catch (const _com_error& error) {
-        return error.Error();
-    }
-    return S_OK;
-}
 
 TEST(Guid, GoesThroughText) {
     const std::u16string text = u"{B97E4A1D-00A3-434A-9379-F41A09BC87C9}";
@@ -75,7 +67,7 @@ TEST(Variant, BecomesText) {
     EXPECT_EQ(_variant_t(false).ToText(), u"0");
     EXPECT_EQ(_variant_t(-5).ToText(), u"-5");
     EXPECT_EQ(_variant_t(4294967295u).ToText(), u"4294967295");
-    EXPECT_EQ(ErrorOf([] { _variant_t(_variant_t::Null()).ToText(); }), DISP_E_TYPEMISMATCH);
+    EXPECT_EQ(ComErrorOf([] { _variant_t(_variant_t::Null()).ToText(); }), DISP_E_TYPEMISMATCH);
 }
 
 TEST(ComError, TakesTheThreadsInformationAlong) {

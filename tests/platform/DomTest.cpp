@@ -4,6 +4,7 @@
 
 #include "platform/com/Classes.h"
 #include "platform/text/Text.h"
+#include "support/ComErrorOf.h"
 #include "support/TemporaryFolder.h"
 
 namespace {
@@ -20,15 +21,6 @@ IXMLDOMDocument2Ptr Load(std::u16string_view xml) {
 
 std::string Xml(const IXMLDOMNodePtr& node) {
     return text::ToUtf8(node->xml());
-}
-
-HRESULT ErrorOf(const std::function<void()>& action) {
-    try {
-        action();
-    } catch (const _com_error& error) {
-        return error.Error();
-    }
-    return S_OK;
 }
 
 class DomFiles : public testing::Test {
@@ -90,7 +82,7 @@ TEST(Dom, AttributesKeepTheirOrder) {
     EXPECT_EQ(x->attributes()->length(), 3);
     EXPECT_EQ(x->attributes()->item(1)->nodeName(), u"b");
     EXPECT_TRUE(x->getAttribute(u"c").IsNull());
-    EXPECT_EQ(ErrorOf([&] { x->setAttribute(u"b", _variant_t::Null()); }), DISP_E_TYPEMISMATCH);
+    EXPECT_EQ(ComErrorOf([&] { x->setAttribute(u"b", _variant_t::Null()); }), DISP_E_TYPEMISMATCH);
 }
 
 TEST(Dom, NodesOutliveTheirDocumentAndMoveBetweenTrees) {
@@ -185,7 +177,7 @@ TEST(Dom, RefusesWhatNoDocumentCanHold) {
         [&] { document->setProperty(u"SelectionNamespaces", u"xmlns:a='b"); },
     };
     for (const auto& action : refused)
-        EXPECT_TRUE(FAILED(ErrorOf(action))) << &action - refused;
+        EXPECT_TRUE(FAILED(ComErrorOf(action))) << &action - refused;
     EXPECT_EQ(Xml(document), "<a><b/>text</a>");
     document->replaceChild(document->createElement(u"c"), a);
     EXPECT_EQ(Xml(document), "<c/>");

@@ -1,32 +1,15 @@
 #include "platform/files/Files.h"
 
-#include <unistd.h>
-
 #include <cstdlib>
-#include <filesystem>
 
 #include "platform/files/System.h"
+#include "support/TemporaryFolder.h"
 
 namespace {
 
 using namespace std::string_literals;
 
-namespace fs = std::filesystem;
-
 const int somethingOfThisProgram = 0;
-
-class Files : public testing::Test {
-  protected:
-    Files() {
-        std::string name = (fs::temp_directory_path() / "files-XXXXXX").native();
-        folder_ = files::FromNative(mkdtemp(name.data()));
-    }
-    ~Files() override { fs::remove_all(files::ToNative(folder_)); }
-
-    std::u16string In(std::u16string_view name) const { return folder_ + u"\\" + std::u16string(name); }
-
-    std::u16string folder_;
-};
 
 TEST(Paths, TranslateBothWays) {
     EXPECT_EQ(files::ToNative(u"C:\\home\\x\\\u00E4.txt"), "/home/x/\xC3\xA4.txt");
@@ -43,34 +26,37 @@ TEST(Paths, TranslateBothWays) {
     EXPECT_FALSE(files::Exists(u"C:\\etc\0.xml"s));
 }
 
-TEST_F(Files, CreatesFoldersWithTheirParents) {
-    EXPECT_EQ(files::CreateFolders(In(u"a\\b\\c\\")), files::ERROR_SUCCESS);
-    EXPECT_TRUE(files::Exists(In(u"a\\b\\c")));
-    EXPECT_EQ(files::CreateFolders(In(u"a\\b\\c")), files::ERROR_ALREADY_EXISTS);
+TEST(Files, CreatesFoldersWithTheirParents) {
+    const TemporaryFolder folder;
+    EXPECT_EQ(files::CreateFolders(folder.In(u"a\\b\\c\\")), files::ERROR_SUCCESS);
+    EXPECT_TRUE(files::Exists(folder.In(u"a\\b\\c")));
+    EXPECT_EQ(files::CreateFolders(folder.In(u"a\\b\\c")), files::ERROR_ALREADY_EXISTS);
     EXPECT_EQ(files::CreateFolders(u""), files::ERROR_PATH_NOT_FOUND);
-    ASSERT_TRUE(files::TextFile().Open(In(u"file"), true));
-    EXPECT_EQ(files::CreateFolders(In(u"file\\x")), files::ERROR_PATH_NOT_FOUND);
+    ASSERT_TRUE(files::TextFile().Open(folder.In(u"file"), true));
+    EXPECT_EQ(files::CreateFolders(folder.In(u"file\\x")), files::ERROR_PATH_NOT_FOUND);
 
-    const auto entries = files::ListFolder(folder_);
+    const auto entries = files::ListFolder(folder.Path());
     std::map<std::u16string, bool> found;
     for (const auto& entry : entries)
         found[entry.name] = entry.isFolder;
     EXPECT_EQ(found,
               (std::map<std::u16string, bool>{{u".", true}, {u"..", true}, {u"a", true}, {u"file", false}}));
-    EXPECT_TRUE(files::ListFolder(In(u"none")).empty());
+    EXPECT_TRUE(files::ListFolder(folder.In(u"none")).empty());
 }
 
-TEST_F(Files, TellsWhyItCannotRead) {
-    EXPECT_EQ(files::ReadFile(In(u"none")).error, files::ERROR_FILE_NOT_FOUND);
-    EXPECT_EQ(files::ReadFile(In(u"none\\none")).error, files::ERROR_PATH_NOT_FOUND);
-    EXPECT_EQ(files::ReadFile(folder_).error, files::ERROR_ACCESS_DENIED);
-    EXPECT_FALSE(files::FileSize(In(u"none")));
-    EXPECT_FALSE(files::FileSize(folder_));
+TEST(Files, TellsWhyItCannotRead) {
+    const TemporaryFolder folder;
+    EXPECT_EQ(files::ReadFile(folder.In(u"none")).error, files::ERROR_FILE_NOT_FOUND);
+    EXPECT_EQ(files::ReadFile(folder.In(u"none\\none")).error, files::ERROR_PATH_NOT_FOUND);
+    EXPECT_EQ(files::ReadFile(folder.Path()).error, files::ERROR_ACCESS_DENIED);
+    EXPECT_FALSE(files::FileSize(folder.In(u"none")));
+    EXPECT_FALSE(files::FileSize(folder.Path()));
     EXPECT_FALSE(files::Exists(u""));
 }
 
-TEST_F(Files, AppendsTextAtTheEnd) {
-    const std::u16string path = In(u"log.txt");
+TEST(Files, AppendsTextAtTheEnd) {
+    const TemporaryFolder folder;
+    const std::u16string path = folder.In(u"log.txt");
     files::TextFile log;
     EXPECT_FALSE(log.Write(u"x"));
     ASSERT_TRUE(log.Open(path, false));
@@ -87,7 +73,7 @@ TEST_F(Files, AppendsTextAtTheEnd) {
     ASSERT_TRUE(log.Open(path, true));
     EXPECT_EQ(log.Position(), 0u);
     EXPECT_EQ(files::FileSize(path), 0u);
-    EXPECT_FALSE(log.Open(folder_, false));
+    EXPECT_FALSE(log.Open(folder.Path(), false));
     EXPECT_FALSE(log.IsOpen());
 }
 
