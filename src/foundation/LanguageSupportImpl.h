@@ -7,7 +7,7 @@
 #include "foundation/LanguageSupport.h"
 #include "foundation/Location.h"
 #include "foundation/Threading.h"
-#include "foundation/XMLLoader.h"
+#include "platform/xml/Dom.h"
 
 class CLanguageSupportImpl : public CLanguageSupport {
   public:

@@ -1,6 +1,5 @@
 #include "foundation/XMLLoaderImpl.h"
 
-#include "foundation/Conversions.h"
 #include "foundation/Guards.h"
 #include "foundation/Logger.h"
 #include "foundation/Paths.h"

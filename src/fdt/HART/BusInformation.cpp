@@ -164,8 +164,7 @@ std::unique_ptr<CBusInformation> CUserDefinedBusInfos::CreateBusInformation(
         return std::make_unique<CMasterSlaveBusInfo>();
     if (CStringUtilities::IsEqual(busCategory, HartProtocolId, true))
         return std::make_unique<CSlaveAddressInfo>();
-    const auto prototype = prototypes_.find(busCategory);
-    return prototype == prototypes_.end() ? nullptr : prototype->second->Clone();
+    return nullptr;
 }
 
 CUserDefinedBusInfos* GetUserDefinedBusInfos() {

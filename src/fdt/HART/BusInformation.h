@@ -4,13 +4,12 @@
 
 #include <cstdint>
 #include <initializer_list>
-#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
 #include <utility>
 
-#include "foundation/Exceptions.h"
+#include "foundation/Location.h"
 #include "foundation/Persistence.h"
 #include "platform/xml/Dom.h"
 
@@ -81,9 +80,6 @@ class CUserDefinedBusInfos {
   public:
     // Null when the category is unknown.
     std::unique_ptr<CBusInformation> CreateBusInformation(std::u16string_view busCategory) const;
-
-  private:
-    std::map<std::u16string, std::unique_ptr<CBusInformation>, std::less<>> prototypes_;  // of further buses
 };
 
 CUserDefinedBusInfos* GetUserDefinedBusInfos();

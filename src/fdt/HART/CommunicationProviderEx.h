@@ -17,7 +17,6 @@
 #include "fdt/HART/CommunicationEventsProxy.h"
 #include "fdt/HART/CommunicationProvider.h"
 #include "fdt/HART/ResponseBuffer.h"
-#include "foundation/Exceptions.h"
 #include "foundation/Threading.h"
 
 class CCommunicationProviderEx final : public _IFdtCommunicationEvents,

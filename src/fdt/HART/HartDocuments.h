@@ -7,7 +7,6 @@
 
 #include "fdt/HART/DataExchangeStatus.h"
 #include "fdt/HART/SchemaVersion.h"
-#include "foundation/Exceptions.h"
 #include "platform/xml/Dom.h"
 
 inline constexpr std::u16string_view HartProtocolId = u"036D1498-387B-11D4-86E1-00E0987270B9";

@@ -15,11 +15,6 @@ class SchemaVersion {
     // logged.
     void Parse(std::u16string_view text);
 
-    int32_t GetMajor() const { return numbers_[0]; }
-    int32_t GetMinor() const { return numbers_[1]; }
-    int32_t GetRelease() const { return numbers_[2]; }
-    int32_t GetBuild() const { return numbers_[3]; }
-
   private:
-    int32_t numbers_[4] = {};
+    int32_t numbers_[4] = {};  // major, minor, release, build
 };

@@ -22,7 +22,6 @@ class _variant_t {
     _variant_t(uint32_t value) : value_(value) {}
 
     bool IsNull() const { return std::holds_alternative<Null>(value_); }
-    bool IsEmpty() const { return std::holds_alternative<std::monostate>(value_); }
 
     // A bool gives "-1" or "0", empty the empty text; null raises _com_error(DISP_E_TYPEMISMATCH).
     std::u16string ToText() const;

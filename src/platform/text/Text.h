@@ -1,7 +1,6 @@
 // Text is UTF-16 in 16-bit units everywhere inside; UTF-8 only at the edge (files, terminal, what()).
 #pragma once
 
-#include <cstdint>
 #include <string>
 #include <string_view>
 

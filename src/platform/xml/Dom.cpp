@@ -1,6 +1,5 @@
 #include "platform/xml/Dom.h"
 
-#include <algorithm>
 #include <mutex>
 #include <utility>
 
