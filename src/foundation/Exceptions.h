@@ -48,7 +48,8 @@ class CBaseException {
   public:
     CBaseException() = default;  // "no error yet": IsSet is false
     CBaseException(const Location& location, uint16_t code, std::u16string detail = {});
-    CBaseException(const Location& location, std::u16string message, std::u16string detail);  // code 512
+    // With a message of its own, for which there is no code: it is NotSpecified.
+    CBaseException(const Location& location, std::u16string message, std::u16string detail);
     CBaseException(const Location& location, const _com_error& caught);
     CBaseException(const Location& location, const std::exception& caught);
     CBaseException(const Location& location, const CBaseException& caught);
@@ -57,7 +58,7 @@ class CBaseException {
     CBaseException& operator=(const CBaseException&) = default;
     virtual ~CBaseException() = default;
 
-    // The thrower's message while the code is 512, else the code's text in the current language.
+    // The thrower's message while the code is NotSpecified, else the code's text in the current language.
     virtual std::u16string GetMessage() const;
     [[noreturn]] virtual void Rethrow(const Location& location);  // throws a copy with the location in front
 

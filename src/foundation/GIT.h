@@ -12,9 +12,9 @@ class CGIT {
     virtual ~CGIT() = default;
     static CGIT* GetInstance();
 
-    uint32_t RegisterInterface(IUnknown* object,
-                               const GUID& interfaceId);  // a cookie, never 0; or raises 548
-    void RevokeInterface(uint32_t cookie);                // 0 and unknown ones are ignored
+    // Returns a cookie, never 0; raises GitRegistrationFailed.
+    uint32_t RegisterInterface(IUnknown* object, const GUID& interfaceId);
+    void RevokeInterface(uint32_t cookie);  // 0 and unknown ones are ignored
 
     // Null for cookie 0 and for one that is not (or no longer) registered.
     template <class Interface>

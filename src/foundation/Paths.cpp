@@ -9,8 +9,8 @@ std::u16string GetModuleFolder(const void* address) {
 }
 
 std::u16string GetDllFolder() {
-    static const char here =
-        0;  // this code is linked into each deliverable, so it lies where the caller lies
+    // This code is linked into each deliverable, so it lies where the caller lies.
+    static const char here = 0;
     return GetModuleFolder(&here);
 }
 

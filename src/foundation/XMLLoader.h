@@ -15,7 +15,7 @@ class CXMLLoader {
     virtual bool IsValid(std::u16string_view where, std::u16string_view xml, bool validate) = 0;
     virtual void Validate(std::u16string_view where, std::u16string_view xml, bool validate) = 0;
 
-    // Never null: a document that can't be loaded raises 526 with the parse error as detail.
+    // Never null: a document that can't be loaded raises InvalidXml with the parse error as detail.
     virtual IXMLDOMDocument2Ptr LoadFromFile(std::u16string_view path, bool validate,
                                              const INamespaceManager& namespaces) = 0;
     virtual IXMLDOMDocument2Ptr LoadFromString(std::u16string_view xml, bool validate,
@@ -25,11 +25,11 @@ class CXMLLoader {
     virtual void ReleaseSchemaCache() = 0;
     virtual IXMLDOMSchemaCollectionPtr GetSchemaCache() const = 0;
     virtual void SetSchemaCache(const IXMLDOMSchemaCollectionPtr& collection) = 0;
+    // Both: true when at least one schema was added.
     virtual bool AddSchemas(std::u16string_view folder, const std::vector<std::u16string>& names) = 0;
-    virtual bool AddSchemaFolder(std::u16string_view folder,
-                                 bool recursive) = 0;  // true: at least one was added
-    virtual void CheckNamespace(const IXMLDOMDocument2Ptr& document,
-                                std::u16string_view uri) const = 0;  // or 526
+    virtual bool AddSchemaFolder(std::u16string_view folder, bool recursive) = 0;
+    // Raises InvalidXml for a document that doesn't use the namespace.
+    virtual void CheckNamespace(const IXMLDOMDocument2Ptr& document, std::u16string_view uri) const = 0;
     virtual void SetResolveExternals(bool on) = 0;
     virtual ~CXMLLoader() = default;
 };

@@ -53,7 +53,7 @@ class CSlaveAddressInfo final : public CBusInformation {
     IXMLDOMNodePtr GetClonedNode() const override;
 
     void SetSlaveAddress(int32_t address);
-    uint8_t GetSlaveAddress() const;  // raises 550 when there is none below 256
+    uint8_t GetSlaveAddress() const;  // raises StandardException unless there is one below 256
 
   private:
     std::u16string slaveAddress_;
@@ -68,7 +68,7 @@ class CMasterSlaveBusInfo final : public CBusInformation {
     std::unique_ptr<CBusInformation> Clone() const override;
     IXMLDOMNodePtr GetClonedNode() const override;
 
-    uint8_t GetBusAddress() const;  // raises 550 when there is none below 256
+    uint8_t GetBusAddress() const;  // raises StandardException unless there is one below 256
 
   private:
     std::u16string busAddress_;

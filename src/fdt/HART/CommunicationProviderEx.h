@@ -89,8 +89,8 @@ class CCommunicationProviderEx final : public _IFdtCommunicationEvents,
     void CallSequence(const ParentCall& call, SequenceCall operation, std::u16string_view sequence);
     void ShutdownConnection();
 
-    // Each moves the DTM and the connection together. When the DTM refuses, 518 is raised and nothing
-    // changes; 578 when those who hear of the move have ended the connection meanwhile.
+    // Each moves the DTM and the connection together. When the DTM refuses, InvalidStateTransition is raised
+    // and nothing changes; NotConnected when those who hear of the move have ended the connection meanwhile.
     void MoveTo(int32_t dtmState, int32_t connectionState, std::u16string_view reason = {});
     void SetGoingOnline();
     void SetConnected();

@@ -14,7 +14,8 @@ class CAuditTrailEvent {
     void InitFunctionEvent(std::u16string_view displayText);
     void InitVariableEvent(std::u16string_view variable, std::u16string_view oldDisplayText,
                            std::u16string_view newDisplayText);
-    std::u16string GetXML() const;  // checked against the schema; 528 when nothing was prepared
+    // Checked against the schema; raises NotInitialized when nothing was prepared.
+    std::u16string GetXML() const;
 
   private:
     void LoadTemplate(std::u16string_view event);

@@ -11,7 +11,7 @@
 #include "fdt/dtm/DTMStatus.h"
 #include "foundation/Threading.h"
 
-// Incoming calls, as the permission table numbers them. The table has the others too.
+// Incoming calls that the code names, by their row in the permission table. The table has the others too.
 namespace DTMCondition {
 inline constexpr int32_t Abort = 34;
 inline constexpr int32_t ConnectRequest = 35;
@@ -63,7 +63,8 @@ class CDTMStateMachine {
     virtual ~CDTMStateMachine() = default;
 
     int32_t GetState() const { return state_; }
-    // A forbidden move raises 518 and changes nothing, unless the check is skipped.
+    // A forbidden move, also one to the present state, raises InvalidStateTransition and changes nothing,
+    // unless the check is skipped.
     void SetState(int32_t newState, bool skipCheck, std::u16string_view reason);
 
     bool IsTransitionAllowed(int32_t target) const;

@@ -30,10 +30,11 @@ inline constexpr int32_t AllDataLoaded = 3;
 class IDTMStatus {
   public:
     virtual ~IDTMStatus() = default;
-    // Nothing happens when the DTM is in that state already. A move that the life cycle forbids raises 518.
+    // Nothing happens when the DTM is in that state already. A move that the life cycle forbids raises
+    // InvalidStateTransition.
     virtual void SetState(int32_t newState, bool skipCheck, std::u16string_view reason) = 0;
     virtual int32_t GetState() const = 0;
-    // Answers true, or raises 525 when the DTM's state forbids the call (a DTMCondition).
+    // Answers true, or raises RejectedByStateMachine when the DTM's state forbids the call (a DTMCondition).
     virtual bool VerifyCondition(int32_t incomingCall) const = 0;
     virtual std::u16string GetDeviceTag() const = 0;
     virtual void SetDataSetState(int32_t state) = 0;

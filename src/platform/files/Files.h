@@ -22,27 +22,27 @@ std::string ToNative(std::u16string_view path);
 std::u16string FromNative(std::string_view path);
 
 bool Exists(std::u16string_view path);  // folders count; the empty path doesn't
-uint32_t CreateFolders(
-    std::u16string_view path);  // with all parents; ERROR_ALREADY_EXISTS for an existing one
+// With all parents; an existing folder gives ERROR_ALREADY_EXISTS.
+uint32_t CreateFolders(std::u16string_view path);
 
 std::u16string AppDataFolder();   // of the user, without final backslash; empty when there is none
 std::u16string ExecutablePath();  // of the process; empty when unreadable
-std::u16string ModulePath(
-    const void* address);  // the library or program that holds this code or data; empty: none
+// The library or program that holds this code or data; empty: none does.
+std::u16string ModulePath(const void* address);
 
 struct FolderEntry {
     std::u16string name;
     bool isFolder = false;
 };
-std::vector<FolderEntry> ListFolder(
-    std::u16string_view folder);  // in the file system's order, "." and ".." included
+// In the file system's order, "." and ".." included.
+std::vector<FolderEntry> ListFolder(std::u16string_view folder);
 
-// Reads a whole file; the error is one of the codes above.
+std::optional<uint64_t> FileSize(std::u16string_view path);
+
 struct FileContent {
-    uint32_t error = ERROR_SUCCESS;
+    uint32_t error = ERROR_SUCCESS;  // one of the codes above
     std::string bytes;
 };
-std::optional<uint64_t> FileSize(std::u16string_view path);
 FileContent ReadFile(std::u16string_view path);
 
 // A text file for appending or writing anew: each line feed is stored as CR LF, every write is flushed.

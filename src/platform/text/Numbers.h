@@ -17,8 +17,7 @@ struct ParsedNumber {
 
 // radix 2 to 36, or 0: the prefix decides (0x hexadecimal, 0 octal, else decimal).
 ParsedNumber<int32_t> ParseInt32(std::u16string_view text, int radix);
-ParsedNumber<uint32_t> ParseUInt32(std::u16string_view text,
-                                   int radix);               // a sign is taken and wraps, as in C
+ParsedNumber<uint32_t> ParseUInt32(std::u16string_view text, int radix);  // a minus wraps, as in C
 ParsedNumber<double> ParseDouble(std::u16string_view text);  // decimal only: no hex, "nan" or "inf"
 
 // Conversions that are defined for every double: NaN gives 0, what doesn't fit keeps its low bits.

@@ -26,14 +26,14 @@ using WNDPROC = std::function<LRESULT(HWND window, uint32_t message, WPARAM wPar
 
 HWND CreateMessageWindow(WNDPROC procedure);
 WNDPROC SetWindowProc(HWND window, WNDPROC procedure);  // returns the one before
-bool PostMessage(HWND window, uint32_t message, WPARAM wParam,
-                 LPARAM lParam);  // any thread; false: window is gone
+// From any thread; false: the window is gone.
+bool PostMessage(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam);
 // Only on the window's own thread; elsewhere it does nothing and returns 0.
 LRESULT SendMessage(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam);
-LRESULT DefWindowProc(HWND window, uint32_t message, WPARAM wParam,
-                      LPARAM lParam);  // WM_CLOSE destroys the window
-bool DestroyWindow(
-    HWND window);  // delivers WM_NCDESTROY as the last message; what is still queued for it is dropped
+// WM_CLOSE destroys the window; nothing else has an effect.
+LRESULT DefWindowProc(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam);
+// Delivers WM_NCDESTROY as the last message; what is still queued for the window is dropped.
+bool DestroyWindow(HWND window);
 
 struct MSG {
     HWND window;

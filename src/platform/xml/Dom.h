@@ -78,8 +78,8 @@ struct IXMLDOMNode : IUnknown {
     // A child that sits elsewhere, in another document too, moves here.
     virtual IXMLDOMNodePtr insertBefore(const IXMLDOMNodePtr& child, const IXMLDOMNodePtr& before) = 0;
     virtual IXMLDOMNodePtr appendChild(const IXMLDOMNodePtr& child) = 0;
-    virtual IXMLDOMNodePtr replaceChild(const IXMLDOMNodePtr& child,
-                                        const IXMLDOMNodePtr& old) = 0;  // returns the old
+    // Returns the old one.
+    virtual IXMLDOMNodePtr replaceChild(const IXMLDOMNodePtr& child, const IXMLDOMNodePtr& old) = 0;
     virtual IXMLDOMNodePtr removeChild(const IXMLDOMNodePtr& child) = 0;
     virtual IXMLDOMNodePtr cloneNode(bool deep) const = 0;
 
@@ -103,8 +103,8 @@ struct IXMLDOMSchemaCollection : IUnknown {
     using Base = IUnknown;
     static constexpr GUID iid = "{373984C8-B845-449B-91E7-45AC83036ADE}"_guid;
 
-    virtual void add(std::u16string_view namespaceURI,
-                     std::u16string_view path) = 0;                // raises for an unusable file
+    // Raises for an unusable file.
+    virtual void add(std::u16string_view namespaceURI, std::u16string_view path) = 0;
     virtual bool get(std::u16string_view namespaceURI) const = 0;  // is there one?
     virtual int32_t length() const = 0;
     virtual std::u16string namespaceURI(int32_t index) const = 0;
@@ -136,8 +136,7 @@ struct IXMLDOMDocument2 : IXMLDOMNode {
     virtual bool load(std::u16string_view path) = 0;  // false: see parseError
     virtual bool loadXML(std::u16string_view xml) = 0;
     virtual XMLParseError parseError() const = 0;
-    virtual IXMLDOMSchemaCollectionPtr namespaces()
-        const = 0;  // the schema namespaces that the document uses
+    virtual IXMLDOMSchemaCollectionPtr namespaces() const = 0;  // those that the document uses
     virtual IXMLDOMElementPtr documentElement() const = 0;
 
     // "SelectionNamespaces": declarations such as xmlns:fdt='x-schema:FDTDataTypesSchema.xml', for queries.
