@@ -132,3 +132,9 @@ std::u16string CStringUtilities::ReadFromStream(com_ptr<IStream> stream) {
     }
     return text;
 }
+
+std::u16string JoinWithSlash(std::u16string_view base, std::u16string_view tail) {
+    std::u16string joined(base);
+    if (!joined.ends_with(u'/')) joined += u'/';
+    return joined.append(tail);
+}

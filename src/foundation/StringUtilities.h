@@ -29,3 +29,6 @@ class CStringUtilities {
     static void WriteToStream(std::u16string_view text, com_ptr<IStream> stream);
     static std::u16string ReadFromStream(com_ptr<IStream> stream);
 };
+
+// Two parts of an FDT channel path, with one slash between them.
+std::u16string JoinWithSlash(std::u16string_view base, std::u16string_view tail);

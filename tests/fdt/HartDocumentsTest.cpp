@@ -96,18 +96,6 @@ TEST(HartDocuments, AWaiterIsAnsweredByItsInvokeIdOrByTheKind) {
     EXPECT_FALSE(answer.Matches({Kind::Connect, u"", u"", false}));
 }
 
-TEST(HartDocuments, IdsAreNew) {
-    const CIdGenerator ids;
-    const uint32_t first = ids.GetId();
-    EXPECT_GE(first, 2u);
-    EXPECT_EQ(CIdGenerator().GetId(), first + 1);
-    const std::u16string guid = ids.CreateGuid();
-    GUID read;
-    EXPECT_TRUE(guid.size() == 36 && GUIDFromString(guid, read)) << text::ToUtf8(guid);
-    EXPECT_NE(guid, ids.CreateGuid());
-    EXPECT_EQ(JoinWithSlash(u"a/", u"b"), JoinWithSlash(u"a", u"b"));
-}
-
 TEST(SchemaVersion, IsReadDigitByDigitAndCompared) {
     const struct {
         const char16_t* text;

@@ -29,6 +29,7 @@ TEST(StringUtilities, FindAndCut) {
     EXPECT_EQ(Utilities::Mid(u"abc", 1, 2), u"bc");
     EXPECT_EQ(Utilities::Mid(u"abc", 1, 3), u"");
     EXPECT_EQ(Utilities::Mid(u"abc", 2, 0xFFFFFFFF), u"");
+    EXPECT_EQ(JoinWithSlash(u"a/", u"b"), JoinWithSlash(u"a", u"b"));
 }
 
 // Holds what a store handed back, and may be full.

@@ -10,6 +10,7 @@
 #include "fdt/HART/DataExchangeStatus.h"
 #include "fdt/HART/HartDocuments.h"
 #include "fdt/HART/SchemaVersion.h"
+#include "foundation/IdGenerator.h"
 #include "foundation/Location.h"
 
 class CHartAccessSynchron {

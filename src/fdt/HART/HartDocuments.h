@@ -43,12 +43,3 @@ bool ContainsCommunicationError(std::u16string_view response);
 std::u16string BuildCommunicationErrorXml(int32_t communicationError, std::u16string_view tag,
                                           std::u16string_view errorCode, std::u16string_view descriptor,
                                           std::u16string_view rootNamespace);
-
-// Ids that are unique in the process, and new GUID texts.
-class CIdGenerator {
-  public:
-    uint32_t GetId() const;
-    std::u16string CreateGuid() const;  // 8-4-4-4-12, without braces
-};
-
-std::u16string JoinWithSlash(std::u16string_view base, std::u16string_view tail);

@@ -2,8 +2,8 @@
 
 #include <iterator>
 
-#include "fdt/HART/HartDocuments.h"
 #include "foundation/Guards.h"
+#include "foundation/IdGenerator.h"
 
 namespace {
 
