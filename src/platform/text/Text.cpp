@@ -11,13 +11,6 @@ namespace {
 
 constexpr char32_t kReplacement = 0xFFFD;
 
-constexpr bool IsHighSurrogate(char32_t unit) {
-    return unit >= 0xD800 && unit < 0xDC00;
-}
-constexpr bool IsLowSurrogate(char32_t unit) {
-    return unit >= 0xDC00 && unit < 0xE000;
-}
-
 void AppendUtf8(std::string& narrow, char32_t character) {
     const auto append = [&](char32_t byte) { narrow += static_cast<char>(byte); };
     if (character < 0x80) {

@@ -3,11 +3,15 @@
 #include <algorithm>
 #include <ranges>
 
+#include "platform/text/Text.h"
 #include "platform/xml/Node.h"
 
 namespace xml {
 
 namespace {
+
+using text::IsHighSurrogate;
+using text::IsLowSurrogate;
 
 enum class Place { Text, Attribute, Verbatim };
 
@@ -31,13 +35,6 @@ std::u16string_view Escape(char16_t unit, Place place) {
         default:
             return {};
     }
-}
-
-constexpr bool IsHighSurrogate(char16_t unit) {
-    return unit >= 0xD800 && unit < 0xDC00;
-}
-constexpr bool IsLowSurrogate(char16_t unit) {
-    return unit >= 0xDC00 && unit < 0xE000;
 }
 
 constexpr bool IsHoldable(char16_t unit) {
