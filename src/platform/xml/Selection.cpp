@@ -307,13 +307,17 @@ class Collector {
     const size_t limit_;
 };
 
+// Whether what the step selects from these nodes comes in document order, and each node once.
+bool SelectsInOrder(const Step& step, const std::vector<Node*>& nodes) {
+    if (step.axis == Step::Parent) return nodes.size() < 2 && !step.deep;  // several nodes can share theirs
+    const bool looksBelow = step.axis == Step::Child || step.deep;
+    return !looksBelow || !HasNested(nodes);
+}
+
 std::vector<Node*> Follow(const Path& path, Node& from, size_t limit) {
     std::vector<Node*> nodes{path.absolute ? &from.Top() : &from};
     for (const Step& step : path.steps) {
-        // Parents, and what nested nodes select, can come twice and in any order.
-        const bool orderly = step.axis == Step::Parent
-                                 ? nodes.size() < 2 && !step.deep
-                                 : (step.axis != Step::Child && !step.deep) || !HasNested(nodes);
+        const bool orderly = SelectsInOrder(step, nodes);
         std::vector<Node*> found;
         Collector collector(step, found, orderly && &step == &path.steps.back() ? limit : SIZE_MAX);
         for (Node* node : nodes)
@@ -366,17 +370,16 @@ SelectionNamespaces ReadSelectionNamespaces(std::u16string_view declarations) {
 std::vector<Node*> Select(Node& from, std::u16string_view query, const SelectionNamespaces& namespaces,
                           size_t limit) {
     const std::vector<Path> paths = Parser(query, namespaces).Parse();
-    if (paths.size() == 1) {
-        std::vector<Node*> found = Follow(paths.front(), from, limit);
-        if (found.size() > limit) found.resize(limit);
-        return found;
-    }
     std::vector<Node*> found;
-    for (const Path& path : paths) {
-        const std::vector<Node*> some = Follow(path, from, SIZE_MAX);
-        found.insert(found.end(), some.begin(), some.end());
+    if (paths.size() == 1) {
+        found = Follow(paths.front(), from, limit);
+    } else {
+        for (const Path& path : paths) {
+            const std::vector<Node*> some = Follow(path, from, SIZE_MAX);
+            found.insert(found.end(), some.begin(), some.end());
+        }
+        PutInOrder(found);
     }
-    PutInOrder(found);
     if (found.size() > limit) found.resize(limit);
     return found;
 }
