@@ -12,10 +12,20 @@ TEST(DTMStateMachine, FollowsTheLifeCycle) {
     const struct {
         int32_t call, state;  // a call that is allowed, and where it leads
     } life[] = {
-        {0, NewCreated},        {3, NewEnabled},   {4, Running},   {5, Configured},
-        {6, CommunicationSet},  {35, GoingOnline}, {37, Online},   {36, GoingOffline},
-        {34, CommunicationSet}, {7, Configured},   {8, Destroyed}, {9, Zombie},
-        {1, ExistingCreated},   {43, Running},
+        {0, NewCreated},        // IPersistXXX::InitNew
+        {3, NewEnabled},        // IDtm::Environment
+        {4, Running},           // IDtm::InitNew
+        {5, Configured},        // IDtm::Config
+        {6, CommunicationSet},  // IDtm::SetCommunication
+        {DTMCondition::ConnectRequest, GoingOnline},
+        {DTMCondition::TransactionRequest, Online},
+        {DTMCondition::DisconnectRequest, GoingOffline},
+        {DTMCondition::Abort, CommunicationSet},
+        {7, Configured},       // IDtm::ReleaseCommunication
+        {8, Destroyed},        // IDtm::PreparedToDelete
+        {9, Zombie},           // IDtm::PrepareToRelease
+        {1, ExistingCreated},  // IPersistXXX::Load
+        {43, Running},         // IDtm2::Environment2
     };
     for (const auto& [call, state] : life) {
         EXPECT_TRUE(machine.IsCallAllowed(call)) << call;

@@ -27,12 +27,13 @@ struct ProxyClass {
     GUID classId;
     GUID interfaceId;
 };
+constexpr uint32_t kFreeThreadedProxy = 2;
 constexpr ProxyClass kProxyClasses[] = {
-    {2, CLSID_CommunicationEventsProxy, ICommunicationEventsProxy::iid},
+    {kFreeThreadedProxy, CLSID_CommunicationEventsProxy, ICommunicationEventsProxy::iid},
     {3, "{5F2650D9-9672-4A24-AEED-1021706D4857}"_guid, "{5F88F7D8-5FB8-4CAA-9A5F-E149774C4210}"_guid},
 };
-constexpr uint32_t kFreeThreadedProxy = 2;
 
+// Of the communication errors that CommunicationErrorToString knows.
 constexpr int32_t kErrorAbort = 1;
 constexpr int32_t kErrorNoConnection = 2;
 
@@ -145,6 +146,7 @@ void CCommunicationProviderEx::ShutdownConnection() {
             const CScopedLock order(&stateLock_);
             const Connection connection = GetConnection();
             if (connection.reference.empty()) return FlushResponses();  // nor may a connect still succeed
+            // Not CHartXMLBuilder's: the provider serves any protocol, so this abort names no schema.
             request = u"<?xml version='1.0' ?><FDT>\t<Abort communicationReference='" +
                       EscapeAttribute(connection.reference) + u"' /></FDT>";
             AbortPendingRequests();
@@ -568,7 +570,8 @@ void CCommunicationProviderEx::OnDisconnectResponse(BSTR invokeId, BSTR response
     });
 }
 
-// An answer that can't be read counts as one.
+// Unlike for ContainsCommunicationError the attribute is enough, whatever namespace its element has. An
+// answer that can't be read counts as an error.
 bool CCommunicationProviderEx::HasCommunicationError(std::u16string_view response) const {
     bool hasError = true;
     LogErrors(GetTag(), u"CCommunicationProviderEx::HasCommunicationError", [&] {

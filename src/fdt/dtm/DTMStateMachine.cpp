@@ -24,6 +24,7 @@ struct StateRow {
     uint16_t mayBecome;
 };
 
+// By DTMState.
 constexpr StateRow kStates[] = {
     {u"Up", Set(NewCreated, ExistingCreated)},
     {u"NewCreated", Set(NewEnabled)},
@@ -51,6 +52,7 @@ struct ConditionRow {
     uint16_t allowedIn;
 };
 
+// By DTMCondition.
 constexpr ConditionRow kConditions[] = {
     {u"IPersistXXX::InitNew", Set(Up, Zombie)},
     {u"IPersistXXX::Load", Set(Up, Zombie)},
@@ -112,6 +114,7 @@ constexpr ConditionRow kConditions[] = {
     {u"IDtmSingleDeviceDataAccess::WriteRequest", kNotLeaving},
 };
 static_assert(std::size(kStates) == 12 && std::size(kConditions) == 58);
+static_assert(kConditions[DTMCondition::Abort].text == std::u16string_view(u"IFdtCommunication::Abort"));
 
 template <class Row, size_t Size>
 const Row* Find(const Row (&rows)[Size], int32_t number) {
