@@ -149,7 +149,7 @@ void CCommunicationProviderEx::ShutdownConnection() {
             // Not CHartXMLBuilder's: the provider serves any protocol, so this abort names no schema.
             request = u"<?xml version='1.0' ?><FDT>\t<Abort communicationReference='" +
                       EscapeAttribute(connection.reference) + u"' /></FDT>";
-            AbortPendingRequests();
+            pendingRequests_.AbortAll();
             parent = connection.interfaceAccess->GetCommunication();
         }
         if (parent) parent->Abort(_bstr_t(request).GetBSTR());
@@ -189,8 +189,7 @@ void CCommunicationProviderEx::SendRequest(const ParentCall& call, const Request
         const CScopedLock order(&stateLock_);
         parent = OpenParent(call);
         prepare();
-        const CAutoLock lock(pendingLock_.GetCriticalSection());
-        pendingRequests_[request.GetInvokeId()] = std::make_unique<RequestItem>(request);
+        pendingRequests_.Register(request);
     }
     if (GetLogger()->IsEnabled(LogLevel::LibraryTrace))
         GetLogger()->Log(LogLevel::LibraryTrace, GetTag(), Location(call.location).Text(), call.logText,
@@ -268,14 +267,14 @@ void CCommunicationProviderEx::Abort(std::u16string_view request) {
     {
         const CScopedLock order(&stateLock_);
         parent = OpenParent(kCall);
-        AbortPendingRequests();
+        pendingRequests_.AbortAll();
     }
     GetLogger()->Log(LogLevel::LibraryTrace, GetTag(), Location(kCall.location).Text(), kCall.logText,
                      request);
     parent->Abort(document.GetBSTR());
 
     const CScopedLock order(&stateLock_);
-    AbortPendingRequests();  // what came in meanwhile went to a channel that had aborted
+    pendingRequests_.AbortAll();  // what came in meanwhile went to a channel that had aborted
     SetDisconnected();
 }
 
@@ -415,9 +414,9 @@ void CCommunicationProviderEx::ReleaseOwnership() {
 int32_t CCommunicationProviderEx::Wait(std::u16string_view invokeId, RequestItem& answer,
                                        uint32_t milliseconds) {
     answer = RequestItem(RequestItem::Kind::Unspecified, invokeId, {}, false);
-    const int32_t result =
-        responseBuffer_.Wait(answer, milliseconds, [&] { return invokeId.empty() || IsPending(invokeId); });
-    if (result == WaitResult::TimedOut && !invokeId.empty() && !IsKeepRegistered(invokeId))
+    const int32_t result = responseBuffer_.Wait(
+        answer, milliseconds, [&] { return invokeId.empty() || pendingRequests_.Contains(invokeId); });
+    if (result == WaitResult::TimedOut && !invokeId.empty() && !pendingRequests_.IsKeepRegistered(invokeId))
         ForgetPendingRequest(invokeId);
     return result;
 }
@@ -430,59 +429,12 @@ void CCommunicationProviderEx::FlushResponses() {
         UndoMove(RequestItem::Kind::Connect);
         UndoMove(RequestItem::Kind::Disconnect);
     });
-    AbortPendingRequests();
+    pendingRequests_.AbortAll();
 }
 
-bool CCommunicationProviderEx::IsPending(std::u16string_view invokeId) const {
-    const CAutoLock lock(pendingLock_.GetCriticalSection());
-    return pendingRequests_.contains(invokeId);
-}
-
-bool CCommunicationProviderEx::IsKeepRegistered(std::u16string_view invokeId) const {
-    const CAutoLock lock(pendingLock_.GetCriticalSection());
-    const auto found = pendingRequests_.find(invokeId);
-    return found != pendingRequests_.end() && found->second->IsKeepRegistered();
-}
-
-// Its answer too, in case that one has come: nobody will ask for it.
 void CCommunicationProviderEx::ForgetPendingRequest(std::u16string_view invokeId) {
     const CScopedLock order(&stateLock_);
-    decltype(pendingRequests_)::node_type forgotten;
-    {
-        const CAutoLock lock(pendingLock_.GetCriticalSection());
-        if (const auto found = pendingRequests_.find(invokeId); found != pendingRequests_.end())
-            forgotten = pendingRequests_.extract(found);
-    }
-    responseBuffer_.DropResponse(invokeId);
-    if (forgotten) UndoMove(forgotten.mapped()->GetKind());
-}
-
-// Hands the answer to the buffer in the same step that takes the request out: whoever waits finds it in one
-// of the two. Without a response the request counts as aborted.
-bool CCommunicationProviderEx::AnswerPendingRequest(std::u16string_view invokeId,
-                                                    std::optional<std::u16string_view> response) {
-    const CAutoLock lock(pendingLock_.GetCriticalSection());
-    const auto found = pendingRequests_.find(invokeId);
-    if (found == pendingRequests_.end()) return false;
-    std::unique_ptr<RequestItem> request;
-    if (found->second->IsKeepRegistered())
-        request = std::make_unique<RequestItem>(*found->second);
-    else
-        request = std::move(pendingRequests_.extract(found).mapped());
-    if (response)
-        request->SetResponse(*response);
-    else
-        request->SetAborted();
-    return responseBuffer_.AddResponse(std::move(request));
-}
-
-void CCommunicationProviderEx::AbortPendingRequests() {
-    const CAutoLock lock(pendingLock_.GetCriticalSection());
-    for (auto& [invokeId, request] : pendingRequests_) {
-        request->SetAborted();
-        responseBuffer_.AddResponse(std::move(request));
-    }
-    pendingRequests_.clear();
+    if (const auto kind = pendingRequests_.Forget(invokeId)) UndoMove(*kind);
 }
 
 // ---- answers of the parent channel
@@ -495,7 +447,7 @@ void CCommunicationProviderEx::OnAbort(BSTR communicationReference) {
         LogErrors(GetTag(), u"CCommunicationProviderEx::ReportAbortedConnection", [&] {
             SetCommunicationFailed(BuildCommunicationErrorXml(kErrorAbort, GetTag(), u"", u"", u""));
         });
-        AbortPendingRequests();
+        pendingRequests_.AbortAll();
     });
 }
 
@@ -518,12 +470,12 @@ void CCommunicationProviderEx::HandleConnectResponse(std::u16string_view invokeI
                                                      std::u16string_view response) {
     if (parentVersion)
         ChangeConnection([&](Connection& connection) { connection.parentVersion = *parentVersion; });
-    if (!IsPending(invokeId)) return;
+    if (!pendingRequests_.Contains(invokeId)) return;
     const std::u16string reference =
         parentVersion ? ExtractCommunicationReference(response) : std::u16string();
 
     const CScopedLock order(&stateLock_);
-    if (!IsPending(invokeId)) return;
+    if (!pendingRequests_.Contains(invokeId)) return;
     const bool moved = LogErrors(GetTag(), u"CCommunicationProviderEx::HandleConnectResponse", [&] {
         if (reference.empty()) return SetCommunicationFailed(response);
         ChangeConnection([&](Connection& connection) { connection.reference = reference; });
@@ -535,7 +487,7 @@ void CCommunicationProviderEx::HandleConnectResponse(std::u16string_view invokeI
             connection.state = ConnectionState::Failed;
         });
     }
-    AnswerPendingRequest(invokeId, moved ? std::optional(response) : std::nullopt);
+    pendingRequests_.Answer(invokeId, moved ? std::optional(response) : std::nullopt);
 }
 
 // Empty when there is none that could be used.
@@ -554,19 +506,19 @@ std::u16string CCommunicationProviderEx::ExtractCommunicationReference(std::u16s
 void CCommunicationProviderEx::OnDisconnectResponse(BSTR invokeId, BSTR response) {
     LogErrors(GetTag(), u"CCommunicationProviderEx::OnDisconnectResponse", [&] {
         const std::u16string_view id = TextOf(invokeId);
-        if (!IsPending(id)) return;
+        if (!pendingRequests_.Contains(id)) return;
         const bool refused = HasCommunicationError(TextOf(response));
 
         const CScopedLock order(&stateLock_);
-        if (!IsPending(id)) return;
+        if (!pendingRequests_.Contains(id)) return;
         const bool moved = LogErrors(GetTag(), u"CCommunicationProviderEx::HandleDisconnectResponse", [&] {
             if (!refused)
                 SetDisconnected();
             else if (GetConnectionState() == ConnectionState::GoingOffline)
                 SetConnected();
         });
-        AnswerPendingRequest(id, moved ? std::optional(TextOf(response)) : std::nullopt);
-        if (!refused) AbortPendingRequests();  // the connection that would have answered them is gone
+        pendingRequests_.Answer(id, moved ? std::optional(TextOf(response)) : std::nullopt);
+        if (!refused) pendingRequests_.AbortAll();  // the connection that would have answered them is gone
     });
 }
 
@@ -582,7 +534,7 @@ bool CCommunicationProviderEx::HasCommunicationError(std::u16string_view respons
 
 void CCommunicationProviderEx::OnTransactionResponse(BSTR invokeId, BSTR response) {
     LogErrors(GetTag(), u"CCommunicationProviderEx::OnTransactionResponse",
-              [&] { AnswerPendingRequest(TextOf(invokeId), TextOf(response)); });
+              [&] { pendingRequests_.Answer(TextOf(invokeId), TextOf(response)); });
 }
 
 // ---- the events proxy

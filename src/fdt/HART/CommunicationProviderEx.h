@@ -1,21 +1,20 @@
 // The communication provider of the DTM. It finds the parent channel through the frame's interfaces and hears
 // of its answers through the events proxy.
 //
-// Nobody waits here for an answer that cannot come: a request stands in the registry until it is answered,
-// and whatever ends it otherwise (an abort, a refusal, a failure while its answer is handled) answers it as
+// Nobody waits here for an answer that cannot come: a request stays pending until it is answered, and
+// whatever ends it otherwise (an abort, a refusal, a failure while its answer is handled) answers it as
 // aborted.
 //
-// Locks, outermost first: the ownership (taken by the callers around an exchange), stateLock_, pendingLock_,
-// the response buffer's. Only stateLock_ is held while others are called, namely those who follow the DTM's
-// state.
+// Locks, outermost first: the ownership (taken by the callers around an exchange), stateLock_, that of the
+// pending requests, that of the response buffer. Only stateLock_ is held while others are called, namely
+// those who follow the DTM's state.
 #pragma once
 
-#include <map>
-#include <memory>
 #include <optional>
 
 #include "fdt/HART/CommunicationEventsProxy.h"
 #include "fdt/HART/CommunicationProvider.h"
+#include "fdt/HART/PendingRequests.h"
 #include "fdt/HART/ResponseBuffer.h"
 #include "foundation/Threading.h"
 
@@ -99,11 +98,7 @@ class CCommunicationProviderEx final : public _IFdtCommunicationEvents,
     void SetCommunicationFailed(std::u16string_view reason);
     void UndoMove(RequestItem::Kind kind);
 
-    bool IsPending(std::u16string_view invokeId) const;
-    bool IsKeepRegistered(std::u16string_view invokeId) const;
     void ForgetPendingRequest(std::u16string_view invokeId);
-    bool AnswerPendingRequest(std::u16string_view invokeId, std::optional<std::u16string_view> response);
-    void AbortPendingRequests();
 
     void HandleConnectResponse(std::u16string_view invokeId,
                                const std::optional<SchemaVersion>& parentVersion,
@@ -124,9 +119,8 @@ class CCommunicationProviderEx final : public _IFdtCommunicationEvents,
     Threading::CCriticalSection connectionLock_;  // over connection_ alone
     Connection connection_;
 
-    Threading::CCriticalSection pendingLock_;
-    std::map<std::u16string, std::unique_ptr<RequestItem>, std::less<>> pendingRequests_;  // by invoke id
     CResponseBuffer responseBuffer_;
+    CPendingRequests pendingRequests_{responseBuffer_};
 
     com_ptr<ICommunicationEventsProxy> proxy_;
     uint32_t proxyCookie_ = 0;  // of the proxy as the parent channel gets it; 0: there is none
