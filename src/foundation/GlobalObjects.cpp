@@ -9,7 +9,7 @@
 
 namespace {
 
-// Members are made in this order and destroyed in reverse: what is used by others stands before them.
+// They use one another, but none does so while it is made or destroyed.
 struct GlobalObjects {
     CXMLLoaderImpl xmlLoader;
     CLanguageSupportImpl languageSupport;

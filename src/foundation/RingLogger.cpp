@@ -72,6 +72,7 @@ bool CRingLogger::Configure(std::u16string_view configurationXml) try {
     level_ = settings_.level;
     isOn_ = true;
 
+    // The titles belong to the log's format, with their spelling.
     WriteRecord({u"OS Name:                  ", osName});
     WriteRecord({u"OS Version:               ", osVersion});
     if (!frame.empty()) {

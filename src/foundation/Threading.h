@@ -132,7 +132,10 @@ void PumpMessages();
 // Waits that keep the thread's messages flowing.
 uint32_t WaitForMultipleObjectsPumpingMessages(uint32_t count, const HANDLE* handles, bool waitAll,
                                                uint32_t milliseconds);
+// True: the object was signalled in time.
+bool WaitForSingleObjectPumpingMessages(const HANDLE& handle, uint32_t milliseconds);
+
+// The same two by their short names.
 uint32_t WaitForObjectsPumpingMessages(uint32_t count, const HANDLE* handles, bool waitAll,
                                        uint32_t milliseconds);
-bool WaitForSingleObjectPumpingMessages(const HANDLE& handle, uint32_t milliseconds);
 bool WaitForObjectPumpingMessages(const HANDLE& handle, uint32_t milliseconds);

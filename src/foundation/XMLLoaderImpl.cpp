@@ -20,6 +20,10 @@ std::u16string FormatParseError(const XMLParseError& error) {
     return text;
 }
 
+std::u16string DescribeFailure(std::u16string_view where, const CBaseException& error) {
+    return u"XML validation at -->" + std::u16string(where) + u"<-- failed!\n" + error.GetDetail();
+}
+
 void CollectSchemaFiles(const std::u16string& folder, bool recursive, std::vector<std::u16string>& paths) {
     for (const files::FolderEntry& entry : files::ListFolder(CombinePath(folder, u""))) {
         if (entry.name.starts_with(u'.')) continue;
@@ -77,14 +81,6 @@ CBaseException CXMLLoaderImpl::TryLoad(std::u16string_view xml, bool validate) {
     return HoldErrors(Location::Plain(u""),
                       [&] { LoadFromString(xml, validate, GetNullNamespaceManager()); });
 }
-
-namespace {
-
-std::u16string DescribeFailure(std::u16string_view where, const CBaseException& error) {
-    return u"XML validation at -->" + std::u16string(where) + u"<-- failed!\n" + error.GetDetail();
-}
-
-}  // namespace
 
 bool CXMLLoaderImpl::IsValid(std::u16string_view where, std::u16string_view xml, bool validate) {
     const CBaseException error = TryLoad(xml, validate);
