@@ -10,7 +10,8 @@
 #include "foundation/Location.h"
 #include "platform/com/Error.h"
 
-// Exceptions of code outside the library; every guard takes over their code and detail.
+// Exceptions of code outside the library, which derives them from this class: so all of it is exported. Every
+// guard takes over their code and detail.
 class __attribute__((visibility("default"))) IBaseExceptionAdapter {
   public:
     IBaseExceptionAdapter();
