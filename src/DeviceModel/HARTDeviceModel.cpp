@@ -1,7 +1,7 @@
 #include "DeviceModel/HARTDeviceModel.h"
 
 #include "DeviceModel/hart/HARTCommunicationService.h"
-#include "DeviceModel/parameters/Initializers.h"
+#include "DeviceModel/parameters/StandardHartParameters.h"
 #include "DeviceModel/services/DownloadService.h"
 #include "DeviceModel/services/IdentificationService.h"
 #include "DeviceModel/services/UploadService.h"

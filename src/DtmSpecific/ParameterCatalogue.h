@@ -7,6 +7,7 @@
 #include <iterator>
 #include <string_view>
 
+#include "DeviceModel/parameters/StandardHartParameters.h"
 #include "DtmSpecific/catalogue/ActuatorSettings.h"
 #include "DtmSpecific/catalogue/ActuatorStatus.h"
 #include "DtmSpecific/catalogue/HartCodeTables.h"
@@ -32,7 +33,9 @@ struct NamedParameter {
 
 // All of them, with those that every HART device has.
 inline constexpr auto NamedParameters = [] {
-    constexpr NamedParameter standard[] = {{u"polling_address", 1}, {u"tag", 2}, {u"device_status", 0}};
+    constexpr NamedParameter standard[] = {{u"polling_address", StandardHartParameter::PollingAddress},
+                                           {u"tag", StandardHartParameter::Tag},
+                                           {u"device_status", StandardHartParameter::DeviceStatus}};
     constexpr size_t count = [] {
         size_t rows = 0;
         ForEachTable([&rows](const auto& table) { rows += std::size(table); });

@@ -2,6 +2,7 @@
 
 #include "DeviceModel/parameters/IVirtualMemory.h"
 #include "DeviceModel/parameters/ParameterBase.h"
+#include "DeviceModel/parameters/StandardHartParameters.h"
 #include "DtmSpecific/ParameterCatalogue.h"
 #include "DtmSpecific/ParameterInitializerSplitted.h"
 

@@ -31,8 +31,6 @@ static_assert(AreUnique(&NamedParameter::id));
 static_assert(AreUnique(&NamedParameter::name));
 static_assert(std::ranges::all_of(ParameterTexts, [](const TextRow& row) { return HasParameter(row.id); }));
 
-constexpr int32_t kDeviceStatus = 0;
-
 void Fill(CNumericParameter& parameter, const ParameterRow& row) {
     if (row.initial) parameter.SetDefaultValue(*row.initial);
     if (row.type.format) parameter.GetNumericOptions().SetDisplayFormat(row.type.format);
@@ -138,7 +136,8 @@ void CParameterInitializerSplitted::Initialize() {
     InitializeGuarded(u"CParameterInitializerSplitted::Initialize", [this] {
         IVirtualMemory& memory = GetMemory();
         // A method's own memory has no device status.
-        if (auto* status = dynamic_cast<CBitEnumParameter*>(memory.LookupParameter(kDeviceStatus)))
+        if (auto* status =
+                dynamic_cast<CBitEnumParameter*>(memory.LookupParameter(StandardHartParameter::DeviceStatus)))
             status->SetDisplayStyle(1);  // LEDs
 
         const CParameterFactory factory(memory, GetCommonServices());

@@ -8,6 +8,7 @@
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/NumericValueWrapper.h"
 #include "DeviceModel/parameters/ParameterBase.h"
+#include "DeviceModel/parameters/StandardHartParameters.h"
 #include "fdt/HART/ErrorCodes.h"
 #include "fdt/HART/HartAccessSynchron.h"
 #include "fdt/dtm/DTMStatus.h"
@@ -29,8 +30,6 @@ constexpr int32_t kExtendedCommand = 31;
 constexpr int32_t kReadAdditionalStatus = 48;
 constexpr uint8_t kMoreStatusAvailable = 0x10;  // of the device status
 constexpr uint8_t kBusy = 32;                   // response code
-
-constexpr int32_t kDeviceStatusParameter = 0;
 
 // Notifications to the controls.
 constexpr int32_t kCommunicationStatus = 550;
@@ -179,7 +178,7 @@ std::u16string CHARTCommunicationService::Exchange(const CCommandIdentifier& ide
         CConversions::to_string(uint32_t{status.code}));
     Log(Severity::Trace, u"Device Status:", CConversions::to_string(uint32_t{status.deviceStatus}));
     Log(Severity::Trace, u"Raw data received from device", loggable(reply));
-    GetCurrentMemory().SetValueBytes(kDeviceStatusParameter, {&status.deviceStatus, 1});
+    GetCurrentMemory().SetValueBytes(StandardHartParameter::DeviceStatus, {&status.deviceStatus, 1});
     if (IsExtended(identifier) && reply.size() >= 4) reply.erase(0, 4);
     return reply;
 }

@@ -73,11 +73,3 @@ class CMethodInitializerBase : public IInitializer {
   private:
     CHARTMethodEnvironment& environment_;
 };
-
-// What every HART device has: polling address (1), tag (2) and device status (0), created in this order and
-// before all others, because their values open the buffer of every stored data set.
-class CStandardHartParameterInitializer : public CParameterInitializerBase {
-  public:
-    using CParameterInitializerBase::CParameterInitializerBase;
-    void Initialize() override;
-};

@@ -1,12 +1,9 @@
-#include "DeviceModel/parameters/Initializers.h"
+#include "DeviceModel/parameters/StandardHartParameters.h"
+
 #include "DeviceModel/parameters/ParameterFactory.h"
 #include "foundation/Conversions.h"
 
 namespace {
-
-constexpr int32_t kDeviceStatus = 0;
-constexpr int32_t kPollingAddress = 1;
-constexpr int32_t kTag = 2;
 
 constexpr uint32_t kPollingAddresses = 16;
 constexpr uint32_t kTagLength = 8;
@@ -31,21 +28,22 @@ constexpr struct {
 }  // namespace
 
 void CStandardHartParameterInitializer::Initialize() {
+    using namespace StandardHartParameter;
     CParameterFactory factory(GetMemory(), GetCommonServices());
 
     CEnumParameter& address =
-        *factory.CreateEnumParameter(kPollingAddress, u"polling_address", DataType::Enum8);
+        *factory.CreateEnumParameter(PollingAddress, u"polling_address", DataType::Enum8);
     address.SetLabel(u"STANDARD_HART_ADDRESS_LABEL");
     address.SetHelp(u"STANDARD_HART_ADDRESS_HELP");
     for (uint32_t value = 0; value < kPollingAddresses; ++value)
         address.AddEnumValue(value, u"DIGIT_" + CConversions::to_string(value), u"");
 
-    CStringParameter& tag = *factory.CreateStringParameter(kTag, u"tag", DataType::PackedAscii, kTagLength);
+    CStringParameter& tag = *factory.CreateStringParameter(Tag, u"tag", DataType::PackedAscii, kTagLength);
     tag.SetLabel(u"STANDARD_HART_TAG_LABEL");
     tag.SetHelp(u"STANDARD_HART_TAG_HELP");
 
     CBitEnumParameter& status =
-        *factory.CreateBitEnumParameter(kDeviceStatus, u"device_status", DataType::BitEnum8);
+        *factory.CreateBitEnumParameter(DeviceStatus, u"device_status", DataType::BitEnum8);
     status.SetDisplayStyle(kShownAsCheckBoxes);
     for (const auto& bit : kStatusBits)
         status.AddBitEnumValue(bit.mask, bit.descriptionKey, u"", bit.statusClass);
