@@ -16,11 +16,11 @@
 #include "DeviceModel/parameters/Parameters.h"
 #include "DeviceModel/parameters/VirtualMemory.h"
 #include "DeviceModel/services/ExportService.h"
+#include "DeviceModel/services/ITransferService.h"
 #include "DeviceModel/services/ObserveService.h"
 #include "DeviceModel/services/OnlineConsistencyService.h"
 #include "DeviceModel/services/PersistenceService.h"
 #include "DeviceModel/services/TransferEnvironment.h"
-#include "DeviceModel/services/TransferServices.h"
 #include "foundation/Exceptions.h"
 
 // The user-interface controls that hear of changes: each memory tells its own.

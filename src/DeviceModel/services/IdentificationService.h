@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "DeviceModel/services/TransferServices.h"
+#include "DeviceModel/services/ITransferService.h"
 
 class CHartAccessSynchron;
 

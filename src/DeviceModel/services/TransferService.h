@@ -7,8 +7,8 @@
 #include <functional>
 #include <vector>
 
+#include "DeviceModel/services/ITransferService.h"
 #include "DeviceModel/services/TransferEnvironment.h"
-#include "DeviceModel/services/TransferServices.h"
 #include "platform/threads/Clock.h"
 
 class CBaseException;
