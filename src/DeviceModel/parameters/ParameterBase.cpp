@@ -60,7 +60,6 @@ void CPrimitiveParameter::SetValidator(std::unique_ptr<IValidator> validator) {
 }
 
 void CPrimitiveParameter::RunUpdaters(bool valueChanged) const {
-    if (!updatersEnabled_) return;
     for (const auto& updater : updaters_) {
         try {
             valueChanged ? updater->OnValueChanged() : updater->OnRawValueSet();

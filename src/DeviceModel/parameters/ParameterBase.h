@@ -148,7 +148,6 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     void AddObserver(IParameterObserver* observer) { observers_.push_back(observer); }
     const std::vector<std::unique_ptr<CUpdaterBase>>& GetUpdaters() const { return updaters_; }
     void RunUpdaters(bool valueChanged) const;  // false: raw bytes were set
-    bool AreUpdatersEnabled() const { return updatersEnabled_; }
 
     void SetHandling(int32_t handling);
     int32_t GetHandling() const { return handling_; }
@@ -180,7 +179,7 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     bool IsValid() const { return valid_; }  // the memory holds a value that the device confirmed
     void SetUpdaterOrder(int32_t order) { updaterOrder_ = order; }
     int32_t GetUpdaterOrder() const { return updaterOrder_; }
-    uint32_t GetWriteDelay() const { return writeDelay_; }
+    uint32_t GetWriteDelay() const { return 0; }  // milliseconds to wait after a write to the device
     void SetOpenBreakoutSetting(bool on) { openBreakoutSetting_ = on; }
     bool IsOpenBreakoutSetting() const { return openBreakoutSetting_; }
     // Confidential values never reach the log or the screen.
@@ -206,7 +205,6 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     std::unique_ptr<CValueWrapper> value_;
     std::vector<std::unique_ptr<CUpdaterBase>> updaters_;
     std::unique_ptr<IValidator> validator_;
-    bool updatersEnabled_ = true;
     int32_t preEditAction_ = 0;
     int32_t lastPostEditAction_ = 0;
     int32_t preReadAction_ = 0;
@@ -225,7 +223,6 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     std::vector<IParameterObserver*> observers_;
     int32_t valueOrigin_ = ValueOrigin::Unknown;
     int32_t updaterOrder_ = 0;
-    uint32_t writeDelay_ = 0;
     bool openBreakoutSetting_ = false;
     bool confidential_ = false;
     bool keepsByteOrder_ = true;

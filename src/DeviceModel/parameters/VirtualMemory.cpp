@@ -132,7 +132,7 @@ std::vector<int32_t> CVirtualMemory::GetParameterIdsWithUpdaters() const {
 
 void CVirtualMemory::SetMenuBuilderOnUpdaters(IMenuBuilder* menuBuilder) {
     for (const auto& [id, entry] : parameters_) {
-        if (!entry.primitive || !entry.primitive->AreUpdatersEnabled()) continue;
+        if (!entry.primitive) continue;
         for (const auto& updater : entry.primitive->GetUpdaters()) {
             updater->SetMenuBuilder(menuBuilder);
             updater->OnValueChanged();
