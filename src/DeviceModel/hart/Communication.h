@@ -31,6 +31,7 @@ class ICommunication {
     virtual bool WriteParameter(int32_t parameterId, bool readBackDependents) = 0;
     // False: the device didn't take the value of a write, or the request names nothing to do.
     virtual bool HandleCommunicationRequest(const CCommunicationRequest& request) = 0;
+    // The optimizer: knows what the present pass has read already. Null: every read is sent.
     virtual ICommunicationOptimizer* GetObserver() const = 0;
     virtual void SetObserver(std::unique_ptr<ICommunicationOptimizer> observer) = 0;
 };

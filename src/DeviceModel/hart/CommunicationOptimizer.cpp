@@ -6,6 +6,16 @@
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/ParameterBase.h"
 
+std::vector<int32_t> SelectNeededReads(ICommunicationOptimizer& optimizer, const std::vector<int32_t>& ids) {
+    std::vector<int32_t> needed;
+    for (const int32_t id : ids) {
+        if (!optimizer.IsReadNeeded(id)) continue;
+        optimizer.MarkParameterRead(id);
+        needed.push_back(id);
+    }
+    return needed;
+}
+
 CCommunicationOptimizer::CCommunicationOptimizer(const CCommandSelector& selector,
                                                  const CCommandAssembler& assembler,
                                                  const IParameters& parameters,

@@ -25,6 +25,9 @@ class ICommunicationOptimizer {
     virtual void ForgetReadCommand(int32_t parameterId) = 0;
 };
 
+// Those whose read commands together bring them all, each command sent once. They count as read from now on.
+std::vector<int32_t> SelectNeededReads(ICommunicationOptimizer& optimizer, const std::vector<int32_t>& ids);
+
 class CCommunicationOptimizer : public ICommunicationOptimizer {
   public:
     // The communication, when there is one, has the last word on which command reads a parameter.

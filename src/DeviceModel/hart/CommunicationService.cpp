@@ -1,6 +1,5 @@
 #include "DeviceModel/hart/CommunicationService.h"
 
-#include <algorithm>
 #include <set>
 
 #include "DeviceModel/hart/CommandData.h"
@@ -188,13 +187,8 @@ void CCommunicationService::ReadDependentParameters(int32_t parameterId) {
             ReadParameter(id);
         return;
     }
-    std::set<int32_t> needed;
-    for (const int32_t id : dependents) {
-        if (!observer_->IsReadNeeded(id)) continue;
-        observer_->MarkParameterRead(id);
-        needed.insert(id);
-    }
-    for (const int32_t id : needed)
+    const std::vector<int32_t> needed = SelectNeededReads(*observer_, dependents);
+    for (const int32_t id : std::set<int32_t>(needed.begin(), needed.end()))
         ReadParameter(id);
 }
 

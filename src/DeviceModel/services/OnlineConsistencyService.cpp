@@ -60,16 +60,11 @@ void COnlineConsistencyService::SignalStart() {
 }
 
 std::vector<int32_t> COnlineConsistencyService::SelectParametersToRead() const {
-    std::vector<int32_t> ids = mode_ == Mode::ReadableParameters ? memory_.GetReadableParameterIds()
-                                                                 : memory_.GetParameterIdsWithUpdaters();
-    // A command whose reply brings several of them is sent once.
-    if (ICommunicationOptimizer* optimizer = communication_.GetObserver())
-        std::erase_if(ids, [&](int32_t id) {
-            if (!optimizer->IsReadNeeded(id)) return true;
-            optimizer->MarkParameterRead(id);
-            return false;
-        });
-    return ids;
+    const std::vector<int32_t> ids = mode_ == Mode::ReadableParameters
+                                         ? memory_.GetReadableParameterIds()
+                                         : memory_.GetParameterIdsWithUpdaters();
+    ICommunicationOptimizer* const optimizer = communication_.GetObserver();
+    return optimizer ? SelectNeededReads(*optimizer, ids) : ids;
 }
 
 void COnlineConsistencyService::ReadParameters(const std::vector<int32_t>& ids) {

@@ -94,7 +94,7 @@ IVirtualMemory& CUploadService::DataSet() const {
 
 bool CHartUploadService::PerformUploadFromDevice(bool& aborted) {
     return PerformPass(u"CHartUploadService::PerformUploadFromDevice", aborted, [this] {
-        ProcessParameterList(u"CHartUploadService::ProcessParameterList", SelectNeededReads(),
+        ProcessParameterList(u"CHartUploadService::ProcessParameterList", SelectItemsToRead(),
                              commands_.size());
         ProcessCommandList(u"CHartUploadService::ProcessCommandList", commands_,
                            [](ICommandBasedCommunication& communication, const CCommandIdentifier& command) {
@@ -104,15 +104,9 @@ bool CHartUploadService::PerformUploadFromDevice(bool& aborted) {
     });
 }
 
-std::vector<int32_t> CHartUploadService::SelectNeededReads() const {
+std::vector<int32_t> CHartUploadService::SelectItemsToRead() const {
     ICommunicationOptimizer* const optimizer = environment_.communication.GetObserver();
     if (!optimizer) return GetItems();
     optimizer->Clear();
-    std::vector<int32_t> needed;
-    for (const int32_t id : GetItems()) {
-        if (!optimizer->IsReadNeeded(id)) continue;
-        optimizer->MarkParameterRead(id);
-        needed.push_back(id);
-    }
-    return needed;
+    return SelectNeededReads(*optimizer, GetItems());
 }

@@ -49,7 +49,7 @@ class CHartUploadService : public CUploadService {
     bool PerformUploadFromDevice(bool& aborted) override;
 
   private:
-    std::vector<int32_t> SelectNeededReads() const;
+    std::vector<int32_t> SelectItemsToRead() const;
     void LogFailure(const CBaseException&) const override {}  // the item that failed is in the log already
 
     std::vector<CCommandIdentifier> commands_;
