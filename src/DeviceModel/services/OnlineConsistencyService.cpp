@@ -8,6 +8,7 @@
 #include "foundation/DTMNotification.h"
 #include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
+#include "foundation/Threading.h"
 
 namespace {
 
@@ -17,13 +18,7 @@ constexpr int32_t kResult = 142;
 
 }  // namespace
 
-void COnlineConsistencyService::Abort() {
-    const CAutoLock lock(lock_.GetCriticalSection());
-    aborted_ = true;
-}
-
 void COnlineConsistencyService::CheckAborted(const char16_t* caller) {
-    const CAutoLock lock(lock_.GetCriticalSection());
     if (!aborted_) return;
     consistent_ = false;
     throw CBaseException(caller, u"Online Consistency Aborted", u"");
@@ -82,11 +77,7 @@ void COnlineConsistencyService::ReadParameters(const std::vector<int32_t>& ids) 
 void COnlineConsistencyService::SignalResult(bool succeeded) {
     TellControls(kProgress, u"100");
     ReportProgress(u"", 100, true);
-    CAutoLock lock(lock_.GetCriticalSection());
-    const bool aborted = aborted_;
-    lock.Unlock();
-    TellControls(kResult, succeeded ? u"success" : aborted ? u"canceled" : u"error");
+    TellControls(kResult, succeeded ? u"success" : aborted_ ? u"canceled" : u"error");
     ReportProgress(u"", 100, false);
-    const CAutoLock end(lock_.GetCriticalSection());
     aborted_ = false;
 }

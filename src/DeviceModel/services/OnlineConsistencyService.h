@@ -7,8 +7,6 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/Threading.h"
-
 class CBaseLibraryInterfaces;
 class ICommunication;
 class IVirtualMemory;
@@ -41,7 +39,7 @@ class COnlineConsistencyService : public IOnlineConsistencyService {
     bool IsConsistent() const override { return consistent_; }
     void SetInconsistent() override { consistent_ = false; }
     void SetConsistent() override { consistent_ = true; }
-    void Abort() override;
+    void Abort() override { aborted_ = true; }
     Mode GetMode() const override { return mode_; }
     void SetMode(Mode mode) override { mode_ = mode; }
 
@@ -59,6 +57,5 @@ class COnlineConsistencyService : public IOnlineConsistencyService {
     const CBaseLibraryInterfaces& interfaces_;
     std::atomic<bool> consistent_ = false;
     std::atomic<Mode> mode_ = Mode::ParametersWithUpdaters;
-    Threading::CCriticalSection lock_;  // over aborted_; never held while reading or telling
-    bool aborted_ = false;
+    std::atomic<bool> aborted_ = false;
 };
