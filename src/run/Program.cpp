@@ -32,7 +32,8 @@ class Program {
           console_(console),
           channel_(MakeObject<SimulatedChannel>(std::vector{actuator_})) {
         channel_->KeepPace(options.keepsPace);
-        if (options.isRefusing) actuator_->Misbehave({.command = kWriteCommand, .responseCode = 7});
+        if (options.isRefusing)
+            actuator_->Misbehave({.command = kWriteCommand, .responseCode = ResponseCode::WriteProtected});
     }
 
     bool Run() {

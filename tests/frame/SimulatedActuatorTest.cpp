@@ -167,7 +167,7 @@ TEST_F(Actuator, FixesTheLoopCurrent) {
 TEST_F(Actuator, MisbehavesAsTold) {
     actuator_.Misbehave({.command = 152, .times = 2, .responseCode = ResponseCode::Busy});
     actuator_.Misbehave({.command = 152, .times = 1, .communicationStatus = 0x88});
-    actuator_.Misbehave({.command = 152, .times = 1, .responseCode = 8});  // a warning
+    actuator_.Misbehave({.command = 152, .times = 1, .responseCode = ResponseCode::UpdateFailure});
     actuator_.Misbehave({.command = 7, .answersAs = 8, .extraBytes = -1});
     actuator_.Misbehave({.command = 16, .moreStatusAvailable = true, .data = Bytes{7}, .extraBytes = 1});
     const Bytes password = {'x', 'y', 'z'};

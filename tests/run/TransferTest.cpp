@@ -35,7 +35,7 @@ TEST_F(ActuatorSession, ADownloadWritesEachSettingOnce) {
 }
 
 TEST_F(ActuatorSession, ARefusedSettingFailsTheDownloadAndTheUserHearsWhy) {
-    actuator->Misbehave({.command = 155, .responseCode = 7});
+    actuator->Misbehave({.command = 155, .responseCode = ResponseCode::WriteProtected});
     EXPECT_FALSE(session->Download());
     EXPECT_EQ(meter.GetExchangeCount(), 24u);  // the other settings are written
     EXPECT_THAT(output.str(), HasSubstr("The device is write-protected"));
@@ -100,7 +100,7 @@ TEST_F(ActuatorSession, AnEditOutlivesAReplyWithoutValues) {
         *session->GetMemory(MemoryKind::Online).GetPrimitiveParameter(kBreakoutTorque);
     std::u16string error;
     ASSERT_TRUE(torque.SetFromEngineeringValue(u"55", error));
-    actuator->Misbehave({.responseCode = 8});
+    actuator->Misbehave({.responseCode = ResponseCode::UpdateFailure});
     session->Do([&] { session->GetModel().GetCommunicationService()->ReadParameter(kValveTag); });
     EXPECT_EQ(meter.GetExchangeCount(), 1u);
     EXPECT_EQ(torque.GetDisplayValue(), u"55");
