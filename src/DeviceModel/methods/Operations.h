@@ -9,8 +9,9 @@ class IMethod;
 class IOperations {
   public:
     virtual ~IOperations() = default;
-    // Returns when the method has ended. Always true: a method's outcome doesn't come back here. The control
-    // key names the user-interface control that gets the method's pages; empty: all of them.
+    // Returns when the method has ended. Always true: a method's outcome doesn't come back here, so to its
+    // callers a method has failed only when it raises. The control key names the user-interface control that
+    // gets the method's pages; empty: all of them.
     virtual bool ExecuteMethod(int32_t methodId, std::u16string_view controlKey) = 0;
     virtual bool ExecuteMethodByName(std::u16string_view name, std::u16string_view controlKey) = 0;
     virtual bool CancelMethod() = 0;  // false: none runs
