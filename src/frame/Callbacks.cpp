@@ -4,7 +4,6 @@
 #include <deque>
 #include <optional>
 #include <utility>
-#include <vector>
 
 #include "platform/com/Apartment.h"
 

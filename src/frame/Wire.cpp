@@ -1,6 +1,5 @@
 #include "frame/Wire.h"
 
-#include <algorithm>
 #include <bit>
 
 #include "platform/text/Text.h"

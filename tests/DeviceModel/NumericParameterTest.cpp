@@ -1,6 +1,5 @@
 #include "DeviceModel/parameters/NumericParameter.h"
 
-#include <cmath>
 #include <limits>
 
 #include "DeviceModel/parameters/IndexParameter.h"

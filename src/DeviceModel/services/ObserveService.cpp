@@ -4,7 +4,6 @@
 
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/ParameterBase.h"
-#include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/Threading.h"
 #include "foundation/XMLLoader.h"
