@@ -4,7 +4,7 @@
 
 #include "DeviceModel/HARTDeviceModel.h"
 #include "DeviceModel/HartDevice.h"
-#include "DeviceModel/hart/CommunicationOptimizer.h"
+#include "DeviceModel/NoCommunication.h"
 #include "DeviceModel/parameters/BitEnumParameter.h"
 #include "DeviceModel/parameters/NumericParameter.h"
 #include "DeviceModel/parameters/ParameterFactory.h"
@@ -24,7 +24,7 @@ constexpr int32_t kUnit = 25;
 constexpr int32_t kPositions[] = {kPosition, 22, 23};
 
 // Reads from a device that counts: every read brings the next number.
-class CountingDevice : public ICommunication {
+class CountingDevice : public NoCommunication {
   public:
     explicit CountingDevice(CParameters& parameters) : parameters_(parameters) {}
     void ReadParameter(int32_t id) override {
@@ -32,10 +32,6 @@ class CountingDevice : public ICommunication {
         const uint8_t value = ++reads;
         parameters_.SetValueBytes(id, {&value, 1});
     }
-    bool WriteParameter(int32_t, bool) override { return true; }
-    bool HandleCommunicationRequest(const CCommunicationRequest&) override { return false; }
-    ICommunicationOptimizer* GetObserver() const override { return nullptr; }
-    void SetObserver(std::unique_ptr<ICommunicationOptimizer>) override {}
 
     uint8_t reads = 0;
     std::function<void(int32_t id)> onRead;

@@ -1,7 +1,6 @@
 // Parameter values to the bytes of a command and back, on a real memory.
+#include "DeviceModel/NoCommunication.h"
 #include "DeviceModel/hart/CommandAssembler.h"
-#include "DeviceModel/hart/Communication.h"
-#include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "DeviceModel/parameters/Collection.h"
 #include "DeviceModel/parameters/ParameterFactory.h"
 #include "DeviceModel/parameters/Parameters.h"
@@ -9,20 +8,6 @@
 #include "support/ParameterMemory.h"
 
 namespace {
-
-class NoCommunication : public ICommunication {
-  public:
-    void ReadParameter(int32_t) override {}
-    bool WriteParameter(int32_t, bool) override { return true; }
-    bool HandleCommunicationRequest(const CCommunicationRequest&) override { return false; }
-    ICommunicationOptimizer* GetObserver() const override { return observer_.get(); }
-    void SetObserver(std::unique_ptr<ICommunicationOptimizer> observer) override {
-        observer_ = std::move(observer);
-    }
-
-  private:
-    std::unique_ptr<ICommunicationOptimizer> observer_;
-};
 
 using namespace DataType;
 

@@ -3,7 +3,7 @@
 #include <thread>
 
 #include "DeviceModel/HartDevice.h"
-#include "DeviceModel/hart/CommunicationOptimizer.h"
+#include "DeviceModel/NoCommunication.h"
 #include "DeviceModel/layout/MenuBuilder.h"
 #include "DeviceModel/parameters/Parameters.h"
 #include "DeviceModel/services/PersistenceService.h"
@@ -14,9 +14,22 @@
 
 namespace {
 
+constexpr int32_t kPositionInput = 5;
+constexpr int32_t kDigitalCommand = 6;
+constexpr int32_t kControlMode = 12;
+constexpr int32_t kAuxiliaryFunction1 = 18;
+constexpr int32_t kAuxiliaryFunction2 = 19;
+constexpr int32_t kTimingControl = 26;
 constexpr int32_t kBreakoutTorque = 42;
 constexpr int32_t kNoLimit = 43;
+constexpr int32_t kOvertravel = 56;
+constexpr int32_t kOpening = 67;
+constexpr int32_t kClosing = 68;
 constexpr int32_t kActuatorType = 301;
+constexpr int32_t kStopped = 1100;
+
+constexpr int32_t kAlarmMenu = 1005005;
+constexpr int32_t kSilAlarmMenu = 1005012;
 
 struct Menus : IMenuBuilder {
     struct Menu : IMenuItem {
@@ -27,7 +40,7 @@ struct Menus : IMenuBuilder {
         const auto found = items.find(id);
         return found == items.end() ? nullptr : &found->second;
     }
-    mutable std::map<int32_t, Menu> items = {{1005005, {}}, {1005012, {}}};
+    mutable std::map<int32_t, Menu> items = {{kAlarmMenu, {}}, {kSilAlarmMenu, {}}};
 };
 
 struct DataSets {
@@ -44,7 +57,7 @@ struct DataSets {
 };
 
 // Sends one value and is gone.
-class LostDevice : public ICommunication, public IIdentificationService, public IDataSetPublisher {
+class LostDevice : public NoCommunication, public IIdentificationService, public IDataSetPublisher {
   public:
     LostDevice(ActuatorMemory& dataSet, uint8_t value) : dataSet_(dataSet), value_(value) {}
     void ReadParameter(int32_t id) override {
@@ -52,10 +65,6 @@ class LostDevice : public ICommunication, public IIdentificationService, public 
         wasRead = true;
         throw std::runtime_error("connection lost");
     }
-    bool WriteParameter(int32_t, bool) override { return false; }
-    bool HandleCommunicationRequest(const CCommunicationRequest&) override { return false; }
-    ICommunicationOptimizer* GetObserver() const override { return nullptr; }
-    void SetObserver(std::unique_ptr<ICommunicationOptimizer>) override {}
     bool IsExpectedDeviceTypeConnected() override { return true; }
     std::u16string GetErrorText() const override { return {}; }
     void SetDirty() override {}
@@ -123,11 +132,11 @@ TEST(Updaters, WaitForValuesThatAnOlderDataSetLacks) {
                                        u"</OnlineData><OfflineData>" + cut + u"</OfflineData></DeviceModel>");
         for (ActuatorMemory* memory : {&loaded.online, &loaded.offline}) {
             EXPECT_NO_THROW(memory->memory.DiscardWorkingCopy());
-            for (const int32_t id : {67, 68})
+            for (const int32_t id : {kOpening, kClosing})
                 EXPECT_NO_THROW(memory->Receive(id, 0)) << id;
-            EXPECT_EQ(memory->Get(1100), 1u);
+            EXPECT_EQ(memory->Get(kStopped), 1u);
             memory->Receive(kActuatorType, 1);
-            EXPECT_EQ(memory->At(56).GetLabel(), u"SIL_4_20mA_output_signal_fault_Label");
+            EXPECT_EQ(memory->At(kOvertravel).GetLabel(), u"SIL_4_20mA_output_signal_fault_Label");
         }
     }
 }
@@ -169,28 +178,28 @@ TEST(BreakoutTorque, OfAnOpenEditSurvivesTheNextReply) {
 
 TEST(Updaters, StoppedIsNeitherOpeningNorClosing) {
     ActuatorMemory actuator;
-    EXPECT_EQ(actuator.Get(1100), 1u);
-    for (const int32_t moving : {67, 68}) {
+    EXPECT_EQ(actuator.Get(kStopped), 1u);
+    for (const int32_t moving : {kOpening, kClosing}) {
         actuator.Receive(moving, 1);
-        EXPECT_EQ(actuator.Get(1100), 0u);
+        EXPECT_EQ(actuator.Get(kStopped), 0u);
         actuator.Receive(moving, 0);
-        EXPECT_EQ(actuator.Get(1100), 1u);
+        EXPECT_EQ(actuator.Get(kStopped), 1u);
     }
 }
 
 TEST(Updaters, ControlModeFollowsTheTwoSwitches) {
     ActuatorMemory actuator;
     const auto mode = [&](const char16_t* position, const char16_t* command) {
-        actuator.Enter(5, position);
-        actuator.Enter(6, command);
-        return actuator.Get(12);
+        actuator.Enter(kPositionInput, position);
+        actuator.Enter(kDigitalCommand, command);
+        return actuator.Get(kControlMode);
     };
     EXPECT_EQ(mode(u"1", u"0"), 1u);
     EXPECT_EQ(mode(u"1", u"1"), 2u);
     EXPECT_EQ(mode(u"0", u"1"), 2u);
     EXPECT_EQ(mode(u"0", u"0"), 0u);
-    actuator.Receive(5, 1);
-    EXPECT_EQ(actuator.Get(12), 0u);
+    actuator.Receive(kPositionInput, 1);
+    EXPECT_EQ(actuator.Get(kControlMode), 0u);
 }
 
 TEST(Updaters, TheActuatorsTypeDecidesWhatIsOffered) {
@@ -204,7 +213,7 @@ TEST(Updaters, TheActuatorsTypeDecidesWhatIsOffered) {
     };
     const std::vector<uint32_t> all = {0, 1, 2, 3, 4, 5, 7, 8, 9, 10, 11};
     const std::vector<uint32_t> withSil = {0, 1, 2, 3, 4, 5, 10};
-    actuator.Enter(18, u"7");
+    actuator.Enter(kAuxiliaryFunction1, u"7");
     actuator.memory.SetMenuBuilderOnUpdaters(&menus);
 
     const struct {
@@ -219,21 +228,21 @@ TEST(Updaters, TheActuatorsTypeDecidesWhatIsOffered) {
     };
     for (const auto& expected : cases) {
         actuator.Receive(kActuatorType, expected.type);
-        EXPECT_EQ(actuator.At(56).GetLabel(), expected.overtravelLabel);
-        EXPECT_EQ(menus.items[1005005].isVisible, !expected.hasSilAlarms);
-        EXPECT_EQ(menus.items[1005012].isVisible, expected.hasSilAlarms);
-        EXPECT_EQ(functions(18), expected.functions);
-        EXPECT_EQ(functions(19), expected.functions);
-        EXPECT_EQ(actuator.At(26).IsVisible(), expected.type == 0);
-        EXPECT_EQ(actuator.Get(18), 7u);
+        EXPECT_EQ(actuator.At(kOvertravel).GetLabel(), expected.overtravelLabel);
+        EXPECT_EQ(menus.items[kAlarmMenu].isVisible, !expected.hasSilAlarms);
+        EXPECT_EQ(menus.items[kSilAlarmMenu].isVisible, expected.hasSilAlarms);
+        EXPECT_EQ(functions(kAuxiliaryFunction1), expected.functions);
+        EXPECT_EQ(functions(kAuxiliaryFunction2), expected.functions);
+        EXPECT_EQ(actuator.At(kTimingControl).IsVisible(), expected.type == 0);
+        EXPECT_EQ(actuator.Get(kAuxiliaryFunction1), 7u);
     }
-    EXPECT_EQ(actuator.At<CEnumParameter>(19).GetDescriptionForValue(10),
+    EXPECT_EQ(actuator.At<CEnumParameter>(kAuxiliaryFunction2).GetDescriptionForValue(10),
               u"set_up_for_auxiliary_command_2_var_10_EnumDescr");
 
     // Who holds on to the choices loses them only when they really change.
-    const CPossibleEnumValue* offered = actuator.At<CEnumParameter>(18).GetEntries().data();
+    const CPossibleEnumValue* offered = actuator.At<CEnumParameter>(kAuxiliaryFunction1).GetEntries().data();
     actuator.memory.RunUpdaters(true);
-    EXPECT_EQ(actuator.At<CEnumParameter>(18).GetEntries().data(), offered);
+    EXPECT_EQ(actuator.At<CEnumParameter>(kAuxiliaryFunction1).GetEntries().data(), offered);
 }
 
 TEST(UpdatersThreads, ChoicesCanBeReadUnderTheRegistrysLock) {
@@ -250,7 +259,7 @@ TEST(UpdatersThreads, ChoicesCanBeReadUnderTheRegistrysLock) {
     });
     while (!isDone) {
         CAutoLock lock(registry.GetLock());
-        const auto& entries = actuator.At<CEnumParameter>(18).GetEntries();
+        const auto& entries = actuator.At<CEnumParameter>(kAuxiliaryFunction1).GetEntries();
         EXPECT_TRUE(entries.size() == 11 || entries.size() == 7) << entries.size();
         EXPECT_EQ(entries.back().helpKey, u"");
     }
