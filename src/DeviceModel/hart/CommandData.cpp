@@ -15,10 +15,10 @@
 
 #include <algorithm>
 #include <array>
-#include <stdexcept>
 
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/hart/CommunicationOptimizer.h"
+#include "DeviceModel/parameters/BinaryBuffer.h"
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/ParameterBase.h"
 #include "foundation/Conversions.h"
@@ -145,7 +145,7 @@ void CCommandDataDisassembler::DisassembleData(const std::vector<CTransactionIte
             if (optimizer) optimizer->ForgetParameter(walk.Item().parameterId);
             if (traced && arrived) LogParameter(location, *parameter);
         } else {
-            if (!arrived) throw std::runtime_error("Invalid index at CBinaryBuffer::Read");
+            if (!arrived) throw MissingValue();
             if (traced) LogConstant(location, u"A constant was in the response", walk.Bytes(data)[0]);
         }
     }
