@@ -340,8 +340,8 @@ Bytes SimulatedActuator::ReadActuatorStatus() const {
     PutBits(data, 28, 0x10, 1);  // wired for control over HART
     PutBits(data, 28, 0x03, static_cast<uint8_t>(tenths >> 8));
     data[29] = static_cast<uint8_t>(tenths);
-    PutBits(data, 30, 0x10, !isRunning && !isOpen && !isClosed);  // stopped on the way
-    data[31] = static_cast<uint8_t>(std::min(255.0, PositionAsCurrent() / 0.078));
+    PutBits(data, 30, 0x10, !isRunning && !isOpen && !isClosed);                    // stopped on the way
+    data[31] = static_cast<uint8_t>(std::min(255.0, PositionAsCurrent() / 0.078));  // steps of 0.078 mA
     return data;
 }
 
@@ -390,7 +390,8 @@ void SimulatedActuator::Advance() {
 }
 
 void SimulatedActuator::Travel(uint32_t milliseconds) {
-    const double percentPerMillisecond = 100.0 / (1000.0 * GetNumber(memory_.at(160), 12, 2));
+    const uint32_t openingSeconds = GetNumber(memory_.at(160), 12, 2);
+    const double percentPerMillisecond = 100.0 / (1000.0 * openingSeconds);
     const bool opens = direction_ == Direction::Opening;
     const double left = (opens ? 100 - position_ : position_) / percentPerMillisecond;
     const double time = std::min<double>(milliseconds, left);
