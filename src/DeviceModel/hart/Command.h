@@ -123,8 +123,8 @@ class CCommandStore {
   public:
     explicit CCommandStore(ICommonServices& services) : services_(services) {}
     virtual ~CCommandStore() = default;
-    virtual void AddCommand(std::unique_ptr<CCommand> command,
-                            int32_t number);  // the first of a number stays
+    // The first command of a number stays.
+    virtual void AddCommand(std::unique_ptr<CCommand> command, int32_t number);
     virtual CCommand* FindCommand(int32_t number) const;
     virtual void RemoveCommand(int32_t number);
 

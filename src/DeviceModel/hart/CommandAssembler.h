@@ -25,11 +25,11 @@ class CCommandAssembler {
         store_.AddCommand(std::move(command), number);
     }
     CCommand* FindCommand(int32_t number) const { return store_.FindCommand(number); }
-    const CTransaction* FindTransaction(
-        const CCommandIdentifier& identifier) const;  // null: not in the table
+    // Null: not in the table.
+    const CTransaction* FindTransaction(const CCommandIdentifier& identifier) const;
 
-    std::u16string BuildRequestData(int32_t command,
-                                    int32_t transaction) const;  // hexadecimal; empty without items
+    // Hexadecimal; empty without items.
+    std::u16string BuildRequestData(int32_t command, int32_t transaction) const;
     uint32_t GetExpectedResponseLength(const CCommandIdentifier& identifier) const;
     void DisassembleResponse(const CCommandIdentifier& identifier, std::u16string_view reply);
     // The reply didn't bring them: their values show as not available until the next one does.

@@ -42,8 +42,8 @@ class ICommandBasedCommunication {
     virtual CCommandAssembler* GetCommandAssembler() = 0;
     virtual CCommandSelector* GetCommandSelector() = 0;
     virtual void ExecuteReadCommand(const CCommandIdentifier& identifier) = 0;
-    virtual bool ExecuteWriteCommand(
-        const CCommandIdentifier& identifier) = 0;  // false: the device refused it
+    // False: the device refused it.
+    virtual bool ExecuteWriteCommand(const CCommandIdentifier& identifier) = 0;
     virtual CCommandIdentifier GetCommandIdentifierForParameterRead(int32_t parameterId) = 0;
     virtual CCommandIdentifier GetCommandIdentifierForParameterWrite(int32_t parameterId) = 0;
 };

@@ -55,8 +55,8 @@ class CValueWrapper {
 
     // The bytes in the main buffer; raises the buffer's read error when it doesn't hold all of them.
     virtual std::span<const uint8_t> GetRawData(uint16_t index = Whole) const;
-    virtual void SetRawData(std::span<const uint8_t> bytes,
-                            uint16_t index = Whole);  // both buffers, no notification
+    // Into both buffers, without a notification.
+    virtual void SetRawData(std::span<const uint8_t> bytes, uint16_t index = Whole);
     // An older data set can end before this value.
     bool IsMissing() const;
     // Whether the main buffer holds exactly these bytes; false when it doesn't hold all of the value.

@@ -18,8 +18,8 @@ class IPersistenceService {
   public:
     virtual ~IPersistenceService() = default;
     virtual IPersistence* GetPersistence() = 0;
-    virtual void RegisterAdditionalData(IPersistence* part,
-                                        std::u16string_view name) = 0;            // the first of a name stays
+    // The first part of a name stays.
+    virtual void RegisterAdditionalData(IPersistence* part, std::u16string_view name) = 0;
     virtual IPersistence* GetAdditionalData(std::u16string_view name) const = 0;  // null: none of that name
 };
 
