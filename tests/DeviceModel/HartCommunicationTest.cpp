@@ -161,7 +161,7 @@ TEST_F(HartCommunication, OnlyAnAcceptedWriteCountsAsOne) {
         try {
             result = service.WriteParameter(10, false) ? "accepted" : "refused";
         } catch (const CBaseException& error) {
-            result = error.GetErrorCode() == 512
+            result = error.GetErrorCode() == ErrorCode::NotSpecified
                          ? text::ToUtf8(error.GetMessage())
                          : std::to_string(error.GetErrorCode()) + " " + text::ToUtf8(error.GetDetail());
         }
