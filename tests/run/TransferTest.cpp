@@ -120,4 +120,20 @@ TEST_F(ActuatorSession, AStoredDataSetComesBackUnchanged) {
     EXPECT_EQ(Persistence().WriteToXML(), saved);
 }
 
+TEST_F(ActuatorSession, AnOlderDataSetGetsTheInitialValuesOfWhatItLacks) {
+    const auto load = [&] {
+        Persistence().ReadFromXML(
+            u"<DeviceModel "
+            u"version='1'><OnlineData>00</OnlineData><OfflineData>00</OfflineData></DeviceModel>");
+        EXPECT_ANY_THROW(Value(kBreakoutTorque));
+    };
+    load();
+    Enter(kPartialStroke, u"20");
+    EXPECT_EQ(Value(kBreakoutTorque), u"40");
+    load();
+    const uint8_t travel = 20;  // from the device
+    DataSet().SetValueBytes(kPartialStroke, {&travel, 1});
+    EXPECT_EQ(Value(kBreakoutTorque), u"40");
+}
+
 }  // namespace

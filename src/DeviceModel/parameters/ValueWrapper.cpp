@@ -23,6 +23,7 @@ void CValueWrapper::SetRawData(std::span<const uint8_t> bytes, uint16_t index) {
     if (index != Whole) RaiseUnsupported();
     const uint32_t size = GetSize();
     if (bytes.size() != size) throw std::invalid_argument("Raw value of a wrong size");
+    AddIfMissing();
     memory_.GetBuffer(true)->Write(bytes.data(), offset_, size);
     memory_.GetBuffer(false)->Write(bytes.data(), offset_, size);
 }

@@ -103,8 +103,8 @@ class CValueWrapper {
   protected:
     void SetOffset(uint32_t offset) { offset_ = offset; }  // once, when the value's bytes are reserved
     std::span<const uint8_t> FindIn(const CBinaryBuffer& buffer) const;  // empty: not wholly there
-    // Before a typed write; true: it was missing. Both buffers get it and all that lies before it, so that
-    // only what is then written counts as an edit.
+    // Before a write; true: it was missing. Both buffers get it and all that lies before it, as it was in the
+    // beginning, so that only what is then written counts as an edit.
     bool AddIfMissing();
     uint32_t GetOffset() const { return offset_; }
     IVirtualMemory& GetMemory() const { return memory_; }
