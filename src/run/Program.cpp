@@ -72,13 +72,14 @@ class Program {
     bool StoreDataSet() {
         const std::u16string saved =
             session_.GetModel().GetPersistenceService()->GetPersistence()->WriteToXML();
+        const std::u16string path = text::FromUtf8(files::ToNative(options_.dataSetFile));
         files::TextFile file;
         if (!file.Open(options_.dataSetFile, true) || !file.Write(saved)) {
-            console_.Print(GetLanguageText(u"PERSISTENCE_SERVICE_ERROR_SAVING_DATA"));
+            console_.Print(path + u": " + GetLanguageText(u"PERSISTENCE_SERVICE_ERROR_SAVING_DATA"));
             return false;
         }
         file.Close();
-        console_.Print(u"Data set saved: " + text::FromUtf8(files::ToNative(options_.dataSetFile)));
+        console_.Print(u"Data set saved: " + path);
 
         // As after a restart: another device model gets the values from nowhere else.
         Session restarted(frame_);

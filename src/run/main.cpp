@@ -1,12 +1,9 @@
 #include <unistd.h>
 
-#include <filesystem>
 #include <iostream>
 
 #include "foundation/Guards.h"
 #include "foundation/Paths.h"
-#include "platform/files/Files.h"
-#include "platform/text/Text.h"
 #include "run/Program.h"
 
 namespace {
@@ -37,8 +34,7 @@ int main(int count, char** arguments) {
             return 2;
         }
     }
-    const std::filesystem::path beside = files::ToNative(CombinePath(GetDllFolder(), u"DataSet.xml"));
-    options.dataSetFile = text::FromUtf8(std::filesystem::proximate(beside).native());
+    options.dataSetFile = CombinePath(GetDllFolder(), u"DataSet.xml");
 
     Console console(std::cout, isatty(STDOUT_FILENO));
     bool succeeded = false;

@@ -41,4 +41,13 @@ TEST(Program, SaysWhyASettingWasNotTaken) {
     EXPECT_THAT(output, HasSubstr("The actuator now has 15 %"));
 }
 
+TEST(Program, SaysWhichFileCouldNotBeWritten) {
+    const TemporaryFolder folder;
+    folder.Write(u"V-101.xml\\inside", "");  // a folder has the name already
+    bool succeeded = true;
+    const std::string output = Show(folder, false, succeeded);
+    EXPECT_FALSE(succeeded);
+    EXPECT_THAT(output, HasSubstr("V-101.xml: The data could not be saved."));
+}
+
 }  // namespace
