@@ -1,3 +1,4 @@
+#include <filesystem>
 #include <fstream>
 #include <numeric>
 #include <set>
@@ -119,6 +120,7 @@ TEST(ParameterCatalogue, AnErrorLeavesOutOnlyWhatComesAfterIt) {
 
 // From this heading of the language file on, all texts are those of the device description.
 constexpr std::string_view kFirstHeading = "<!-- Control over HART -->";
+constexpr std::string_view kCapitals = "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_";
 
 std::set<std::string> KeysOf(const ActuatorMemory& actuator) {
     std::set<std::string> keys = {"user_password_var_Default"};
@@ -158,19 +160,27 @@ std::set<std::string> KeysOfResponseCodes() {
     return keys;
 }
 
-std::set<std::string> KeysIn(std::string_view texts) {
-    constexpr std::string_view start = "<text key=\"";
-    std::set<std::string> keys;
-    for (size_t at = texts.find(start); at != texts.npos; at = texts.find(start, at)) {
+// What stands between each start and the next quotation mark.
+std::set<std::string> QuotedBehind(std::string_view start, std::string_view text) {
+    std::set<std::string> quoted;
+    for (size_t at = text.find(start); at != text.npos; at = text.find(start, at)) {
         at += start.size();
-        keys.emplace(texts.substr(at, texts.find('"', at) - at));
+        quoted.emplace(text.substr(at, text.find('"', at) - at));
     }
-    return keys;
+    return quoted;
+}
+
+std::set<std::string> KeysIn(std::string_view texts) {
+    return QuotedBehind("<text key=\"", texts);
+}
+
+std::string ReadAll(const std::filesystem::path& path) {
+    std::ifstream file(path);
+    return {std::istreambuf_iterator<char>(file), {}};
 }
 
 TEST(LanguageFile, HasATextForEachKeyOfTheActuatorAndNoOther) {
-    std::ifstream file(PROJECT_DATA "/NLS/Language.xml");
-    const std::string texts(std::istreambuf_iterator<char>(file), {});
+    const std::string texts = ReadAll(PROJECT_DATA "/NLS/Language.xml");
     ActuatorMemory actuator;
     std::set<std::string> used = KeysOf(actuator);
     actuator.Receive(301, 1);  // the actuator with SIL functions has labels of its own
@@ -186,4 +196,25 @@ TEST(LanguageFile, HasATextForEachKeyOfTheActuatorAndNoOther) {
     std::vector<std::string> unused;
     std::ranges::set_difference(own, used, std::back_inserter(unused));
     EXPECT_THAT(unused, testing::IsEmpty());
+}
+
+// Keys that the code itself names are written in capitals.
+TEST(LanguageFile, HasATextForEachKeyInTheCodeAndNoOther) {
+    std::set<std::string> literals;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(PROJECT_DATA "/../src"))
+        if (entry.is_regular_file()) literals.merge(QuotedBehind("u\"", ReadAll(entry.path())));
+    const std::string texts = ReadAll(PROJECT_DATA "/NLS/Language.xml");
+
+    const std::set<std::string> all = KeysIn(texts);
+    for (const std::string& key : literals) {
+        const bool isKey =
+            key.find('_') != key.npos && !key.ends_with('_') && key.find_first_not_of(kCapitals) == key.npos;
+        const bool isOther = key.starts_with("LOG_LEVEL_") || key.starts_with("VARIANT_");
+        EXPECT_TRUE(!isKey || isOther || all.contains(key)) << key;
+    }
+    // Printing and the end of the DTM will need these.
+    literals.insert({"DOCUMENTATION_PREPARE_DOCUMENTATION_PROGRESS_TITLE", "DTMCOREIMPL_SHUTDOWN_THREAD"});
+    for (const std::string& key : KeysIn(std::string_view(texts).substr(0, texts.find(kFirstHeading))))
+        EXPECT_TRUE(literals.contains(key) || key.starts_with("ERROR_TEXT_") || key.starts_with("DIGIT_"))
+            << key;
 }
