@@ -112,7 +112,10 @@ void CLogicalThreadLock::Unlock() {
 
 }  // namespace Threading
 
-static bool PumpMessage() {
+namespace {
+
+// False: nothing was queued.
+bool PumpMessage() {
     MSG message;
     if (!PeekMessage(message)) return false;
     const bool isInput = (message.message >= WM_KEYFIRST && message.message <= WM_KEYLAST) ||
@@ -120,6 +123,8 @@ static bool PumpMessage() {
     if (!isInput) DispatchMessage(message);
     return true;
 }
+
+}  // namespace
 
 void PumpMessages() {
     while (PumpMessage())

@@ -5,7 +5,8 @@
 #include <list>
 #include <optional>
 
-#include "frame/Callbacks.h"
+#include "frame/WorkThread.h"
+#include "platform/com/CallGate.h"
 #include "platform/com/Classes.h"
 #include "platform/text/Format.h"
 #include "platform/text/Numbers.h"
@@ -117,7 +118,7 @@ class SimulatedChannel::Bus : public std::enable_shared_from_this<Bus> {
         bool isConnecting = true;  // until the DTM has the answer
         std::u16string reference;
         std::shared_ptr<SimulatedActuator> actuator;
-        CallGate callbacks;
+        com::CallGate callbacks;
     };
     using ConnectionPtr = std::shared_ptr<Connection>;
 

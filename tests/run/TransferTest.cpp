@@ -123,8 +123,8 @@ TEST_F(ActuatorSession, AStoredDataSetComesBackUnchanged) {
 TEST_F(ActuatorSession, AnOlderDataSetGetsTheInitialValuesOfWhatItLacks) {
     const auto load = [&] {
         Persistence().ReadFromXML(
-            u"<DeviceModel "
-            u"version='1'><OnlineData>00</OnlineData><OfflineData>00</OfflineData></DeviceModel>");
+            u"<DeviceModel version='1'>"
+            u"<OnlineData>00</OnlineData><OfflineData>00</OfflineData></DeviceModel>");
         EXPECT_ANY_THROW(Value(kBreakoutTorque));
     };
     load();

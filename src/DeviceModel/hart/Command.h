@@ -77,7 +77,7 @@ class CHARTTransaction : public CTransaction {
     const CHARTResponseCode* FindResponseCode(int32_t code) const;
 
   private:
-    ResponseCodes responseCodes_;
+    ResponseCodes responseCodes_;  // all of this device's codes stand at their commands instead
 };
 
 class CCommand {

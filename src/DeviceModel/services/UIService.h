@@ -33,6 +33,6 @@ class IUIService {
     virtual void ExecutePreEditActions(int32_t memoryKind, std::u16string_view controls) = 0;
     virtual bool ExecutePostEditAction(int32_t memoryKind, int32_t parameterId) = 0;
     virtual void SetBrandingManager(CBrandingManager* manager) = 0;
-    virtual void SetDescriptionOption(
-        int32_t seconds) = 0;  // from which age on an online value is out of date
+    // From which age on an online value is out of date.
+    virtual void SetDescriptionOption(int32_t seconds) = 0;
 };

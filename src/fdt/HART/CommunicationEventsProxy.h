@@ -24,6 +24,7 @@ struct ICommunicationEventsProxy : IUnknown {
     using Base = IUnknown;
     static constexpr GUID iid = "{A946729B-AEC1-4529-BE46-71A3C2E374E0}"_guid;
 
+    // Both before the channel gets the proxy.
     virtual HRESULT SetEventsTarget(_IFdtCommunicationEvents* target) = 0;
     virtual HRESULT SetEvents2Target(_IFdtCommunicationEvents2* target) = 0;
     // The targets aren't called any more, and no other thread is still in one of their calls.

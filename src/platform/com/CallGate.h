@@ -1,15 +1,17 @@
-// What a channel needs to answer from another thread and still go cleanly: calls out that can be shut off,
-// and a thread that ends with its owner. Both wait for what is running, and serve the calls of other
-// apartments meanwhile; they don't wait for code that has called them, directly or through other apartments.
+// Calls out that can be shut off: whoever closes the gate knows that none runs any more.
+//
+// Waiting for what is running serves the calls of other apartments. It doesn't wait for code that has called
+// the waiting thread, directly or through other apartments: that can't end before.
 #pragma once
 
 #include <functional>
 #include <list>
-#include <memory>
 #include <mutex>
 
 #include "platform/com/Types.h"
 #include "platform/threads/Handles.h"
+
+namespace com {
 
 // Code that runs at this moment, and a handle that tells its end.
 class RunningCode {
@@ -39,17 +41,4 @@ class CallGate {
     std::list<RunningCode> calls_;
 };
 
-// Does one piece of work after the other on a thread of its own, which starts with the first.
-class WorkThread {
-  public:
-    WorkThread();
-    ~WorkThread() { Stop(); }
-    void Post(std::function<void()> work);
-    void Stop();  // what hasn't begun is dropped
-
-  private:
-    struct State;
-    static void Run(State& state);
-
-    const std::shared_ptr<State> state_;  // the thread's too, since it may end after its owner
-};
+}  // namespace com

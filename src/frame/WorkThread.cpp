@@ -1,68 +1,17 @@
-#include "frame/Callbacks.h"
+#include "frame/WorkThread.h"
 
 #include <condition_variable>
 #include <deque>
+#include <mutex>
 #include <optional>
-#include <utility>
 
-#include "platform/com/Apartment.h"
-
-namespace {
-
-GUID CurrentLogicalThread() {
-    GUID id;
-    CoGetCurrentLogicalThreadId(&id);
-    return id;
-}
-
-}  // namespace
-
-RunningCode::RunningCode(HANDLE ended) : logicalThread_(CurrentLogicalThread()), ended_(std::move(ended)) {}
-
-void RunningCode::WaitForEnd() const {
-    if (CoHoldsUpLogicalThread(logicalThread_)) return;  // it waits for us
-    uint32_t index = 0;
-    CoWaitForMultipleHandles(INFINITE, &ended_, 1, &index);
-}
-
-bool CallGate::IsClosed() const {
-    const std::lock_guard lock(lock_);
-    return isClosed_;
-}
-
-void CallGate::Close() {
-    std::list<RunningCode> calls;
-    {
-        const std::lock_guard lock(lock_);
-        isClosed_ = true;
-        calls = calls_;
-    }
-    for (const RunningCode& call : calls)
-        call.WaitForEnd();
-}
-
-void CallGate::Pass(const std::function<void()>& call, bool isLast) {
-    std::list<RunningCode> running;
-    running.emplace_back(CreateEvent(true, false));
-    const auto self = running.begin();
-    {
-        const std::lock_guard lock(lock_);
-        if (std::exchange(isClosed_, isClosed_ || isLast)) return;
-        calls_.splice(calls_.end(), running);
-    }
-    call();
-    {
-        const std::lock_guard lock(lock_);
-        running.splice(running.end(), calls_, self);
-    }
-    self->SignalEnd();
-}
+#include "platform/com/CallGate.h"
 
 struct WorkThread::State {
     std::mutex lock;
     std::condition_variable changed;
     std::deque<std::function<void()>> work;
-    std::optional<RunningCode> running;
+    std::optional<com::RunningCode> running;
     HANDLE thread;
     bool isStopped = false;
 };
@@ -100,7 +49,7 @@ void WorkThread::Run(State& state) {
 void WorkThread::Stop() {
     decltype(State::work) dropped;
     HANDLE thread;
-    std::optional<RunningCode> running;
+    std::optional<com::RunningCode> running;
     {
         const std::lock_guard lock(state_->lock);
         state_->isStopped = true;
