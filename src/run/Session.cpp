@@ -34,7 +34,7 @@ bool Session::Upload() {
     if (!upload.HandleUnappliedData()) return false;
     upload.SetInvokeId(kInvokeId);
     bool succeeded = false, aborted;
-    Do([&] { succeeded = upload.PerformUploadFromDevice(aborted); });
+    Do([&] { succeeded = upload.PerformUploadFromDevice(kInvokeId, aborted); });
     return succeeded;
 }
 
@@ -43,7 +43,7 @@ bool Session::Download() {
     if (!download.HandleUnappliedData()) return false;
     download.SetInvokeId(kInvokeId);
     bool succeeded = false, aborted;
-    Do([&] { succeeded = download.PerformDownloadToDevice(aborted); });
+    Do([&] { succeeded = download.PerformDownloadToDevice(kInvokeId, aborted); });
     return succeeded;
 }
 

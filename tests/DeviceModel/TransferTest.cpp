@@ -91,7 +91,7 @@ TEST_F(Transfer, AnUploadFillsTheDataSetWithAsFewCommandsAsPossible) {
     EXPECT_TRUE(upload.HandleUnappliedData());
     EXPECT_EQ(Saved(12), 0u);
 
-    EXPECT_TRUE(upload.PerformUploadFromDevice(isAborted));
+    EXPECT_TRUE(upload.PerformUploadFromDevice(u"", isAborted));
     EXPECT_FALSE(isAborted);
     EXPECT_THAT(
         TakeWithout({"note", "event"}),
@@ -147,7 +147,7 @@ TEST_F(Transfer, AnUploadThatDoesNotSucceedLeavesTheDataSetAsItWas) {
             const std::u16string before = Buffers();
             if (isRequestedBefore) upload.HandleUnappliedData();
             journal.Take();
-            EXPECT_FALSE(upload.PerformUploadFromDevice(isAborted)) << test.what;
+            EXPECT_FALSE(upload.PerformUploadFromDevice(u"", isAborted)) << test.what;
             EXPECT_EQ(isAborted, test.aborted) << test.what;
             EXPECT_EQ(TakeTransfer(), test.journal) << test.what;
             EXPECT_EQ(Buffers(), before) << test.what;
@@ -163,7 +163,7 @@ TEST_F(Transfer, EditsAroundAnUploadsRequestAreKeptApartFromTheDevicesValues) {
     answer = [](int command, auto& data) { return command == 2 ? LostOnTheBus() : Reply(command, data); };
     upload.HandleUnappliedData();
     upload.HandleUnappliedData();  // the user is impatient
-    EXPECT_FALSE(upload.PerformUploadFromDevice(isAborted));
+    EXPECT_FALSE(upload.PerformUploadFromDevice(u"", isAborted));
     EXPECT_EQ(Buffers(), before);
 
     upload.HandleUnappliedData();
@@ -171,14 +171,14 @@ TEST_F(Transfer, EditsAroundAnUploadsRequestAreKeptApartFromTheDevicesValues) {
     dataSet.CommitWorkingCopy();
     Edit(10, 7);
     const std::u16string edited = Buffers();
-    EXPECT_FALSE(upload.PerformUploadFromDevice(isAborted));
+    EXPECT_FALSE(upload.PerformUploadFromDevice(u"", isAborted));
     EXPECT_EQ(Buffers(), edited);
 
     answer = Reply;
-    EXPECT_TRUE(upload.PerformUploadFromDevice(isAborted));
+    EXPECT_TRUE(upload.PerformUploadFromDevice(u"", isAborted));
     upload.HandleUnappliedData();
     Edit(10, 7);
-    EXPECT_TRUE(upload.PerformUploadFromDevice(isAborted));
+    EXPECT_TRUE(upload.PerformUploadFromDevice(u"", isAborted));
     EXPECT_EQ(Buffers(), u"000A0B0C 000A0B0C");
 }
 
@@ -191,36 +191,42 @@ TEST_F(Transfer, ATransferStaysWithTheDeviceThatWasIdentified) {
         dtm.channel->Events()->OnAbort(_bstr_t(dtm.channel->reference).GetBSTR());
         return true;
     };
-    EXPECT_FALSE(download.PerformDownloadToDevice(isAborted));
+    EXPECT_FALSE(download.PerformDownloadToDevice(u"", isAborted));
     EXPECT_THAT(Take("command"), ElementsAre("command 0 ", "command 110 00", "command 111 00"));
     const std::u16string before = Buffers();
-    EXPECT_FALSE(upload.PerformUploadFromDevice(isAborted));
+    EXPECT_FALSE(upload.PerformUploadFromDevice(u"", isAborted));
     EXPECT_THAT(TakeWithout({"note", "event", "progress", "audit", "wait"}),
                 ElementsAre("command 0 ", "command 1 ", "method 1", "error ##DEVICE_COMMUNICATION_ERROR",
                             "dirty data set", "publish data set"));
     EXPECT_EQ(Buffers(), before);
 }
 
-TEST_F(Transfer, ACancelStopsOnlyTheTransferItWasMeantFor) {
-    upload.SetInvokeId(u"1");
-    upload.Abort(u"1");
-    EXPECT_FALSE(upload.PerformUploadFromDevice(isAborted));
-    EXPECT_TRUE(isAborted);
-    EXPECT_THAT(Take("command"), ElementsAre("command 0 "));
-    EXPECT_TRUE(upload.PerformUploadFromDevice(isAborted));
-    EXPECT_FALSE(isAborted);
-
-    upload.Abort(u"1");
-    upload.SetInvokeId(u"2");
-    EXPECT_TRUE(upload.PerformUploadFromDevice(isAborted));
-
-    answer = [&](int, auto&) {
-        upload.Abort(u"2");
-        return LostOnTheBus();
+TEST_F(Transfer, ACancelMeetsTheTransferThatItNamesAndNoOther) {
+    const struct {
+        const char* cancelled;
+        std::u16string first, second;  // the requests as they are carried out
+        bool isFirstAborted, isSecondAborted;
+    } cases[] = {
+        {"nobody", u"A", u"B", false, false}, {"A", u"A", u"B", true, false},
+        {"B", u"A", u"B", false, true},       {"A", u"B", u"A", false, true},  // B has overtaken it
+        {"B", u"B", u"A", true, false},
     };
-    EXPECT_FALSE(upload.PerformUploadFromDevice(isAborted));
-    answer = Reply;
-    EXPECT_TRUE(upload.PerformUploadFromDevice(isAborted));
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.cancelled + (" while runs " + text::ToUtf8(test.first)));
+        for (const char16_t* id : {u"A", u"B"})
+            download.SetInvokeId(id);
+        answer = [&](int command, auto& data) {
+            if (command == 110) download.Abort(text::FromUtf8(test.cancelled));
+            return Reply(command, data);
+        };
+        EXPECT_EQ(download.PerformDownloadToDevice(test.first, isAborted), !test.isFirstAborted);
+        EXPECT_EQ(isAborted, test.isFirstAborted);
+        answer = Reply;
+        EXPECT_EQ(download.PerformDownloadToDevice(test.second, isAborted), !test.isSecondAborted);
+        EXPECT_EQ(isAborted, test.isSecondAborted);
+        download.Abort(u"A");  // too late: both are over, whatever comes next
+    }
+    EXPECT_TRUE(download.PerformDownloadToDevice(u"A", isAborted));
 }
 
 TEST_F(Transfer, ADownloadSucceedsOnlyWhenTheDeviceTookEveryValue) {
@@ -266,7 +272,7 @@ TEST_F(Transfer, ADownloadSucceedsOnlyWhenTheDeviceTookEveryValue) {
             return command == 111 ? test.second(data) : Reply(command, data);
         };
         journal.Take();
-        EXPECT_EQ(download.PerformDownloadToDevice(isAborted), test.succeeds) << test.what;
+        EXPECT_EQ(download.PerformDownloadToDevice(u"", isAborted), test.succeeds) << test.what;
         EXPECT_EQ(isAborted, test.aborted) << test.what;
         EXPECT_EQ(TakeTransfer(), then({"progress 0", "audit Download started.", "command 0 ",
                                         "command 110 01", "progress 0", "command 111 02"},
@@ -295,10 +301,10 @@ TEST_F(Transfer, ADownloadAsksBeforeItDropsUnappliedEdits) {
 TEST_F(Transfer, TheServicesForOtherDevicesTransferEachItemByItself) {
     CUploadService up(environment, *this);
     CDownloadService down(environment, *this);
-    EXPECT_TRUE(up.PerformUploadFromDevice(isAborted));
-    EXPECT_TRUE(down.PerformDownloadToDevice(isAborted));
+    EXPECT_TRUE(up.PerformUploadFromDevice(u"", isAborted));
+    EXPECT_TRUE(down.PerformDownloadToDevice(u"", isAborted));
     upload.ClearItems();
-    EXPECT_TRUE(upload.PerformUploadFromDevice(isAborted));
+    EXPECT_TRUE(upload.PerformUploadFromDevice(u"", isAborted));
     EXPECT_THAT(Take("progress"),
                 ElementsAre("progress 0", "progress 50", "progress 100 end",  //
                             "progress 0", "progress 50", "progress 100 end",  //
@@ -306,7 +312,7 @@ TEST_F(Transfer, TheServicesForOtherDevicesTransferEachItemByItself) {
 
     for (int i = 0; i < 100; ++i)
         up.AddItem(10 + i % 2);
-    EXPECT_TRUE(up.PerformUploadFromDevice(isAborted));
+    EXPECT_TRUE(up.PerformUploadFromDevice(u"", isAborted));
     EXPECT_EQ(Take("progress").at(30), "progress 28");
 
     down.AddItem(12);
@@ -315,13 +321,13 @@ TEST_F(Transfer, TheServicesForOtherDevicesTransferEachItemByItself) {
     down.RemoveItem(12);
     down.RemoveItem(13);
     EXPECT_TRUE(down.ContainsItem(12));
-    EXPECT_TRUE(down.PerformDownloadToDevice(isAborted));
+    EXPECT_TRUE(down.PerformDownloadToDevice(u"", isAborted));
     EXPECT_THAT(Take("command"), ElementsAre("command 0 ", "command 110 0A", "command 112 00"));
 }
 
 TEST_F(Transfer, CommandsFollowTheParameters) {
     upload.AddCommand({2, 0});
-    EXPECT_TRUE(upload.PerformUploadFromDevice(isAborted));
+    EXPECT_TRUE(upload.PerformUploadFromDevice(u"", isAborted));
     EXPECT_THAT(Take("progress"),
                 ElementsAre("progress 0", "progress 0", "progress 33", "progress 75", "progress 100 end"));
     download.AddCommand({110, 0});
@@ -329,7 +335,7 @@ TEST_F(Transfer, CommandsFollowTheParameters) {
         return command == 110 ? Answer{u"", 7, 0} : Reply(command, data);
     };
     download.RemoveItem(10);
-    EXPECT_FALSE(download.PerformDownloadToDevice(isAborted));
+    EXPECT_FALSE(download.PerformDownloadToDevice(u"", isAborted));
     EXPECT_THAT(Take("command"),
                 ElementsAre("command 0 ", "command 111 0B", "command 112 0C", "command 110 0A"));
 }
@@ -340,13 +346,13 @@ TEST_F(Transfer, TheLogNamesWhatStoppedATransfer) {
     upload.AddCommand({3, 0});
     answer = [&](int command, auto& data) { return command == 2 ? LostOnTheBus() : Reply(command, data); };
     const std::string pass = "CUploadService::PerformUploadFromDevice";
-    EXPECT_THAT(LoggedBy([&] { generic.PerformUploadFromDevice(isAborted); }),
+    EXPECT_THAT(LoggedBy([&] { generic.PerformUploadFromDevice(u"", isAborted); }),
                 AllOf(HasSubstr("Error during upload"), HasSubstr(pass)));
-    EXPECT_THAT(LoggedBy([&] { upload.PerformUploadFromDevice(isAborted); }),
+    EXPECT_THAT(LoggedBy([&] { upload.PerformUploadFromDevice(u"", isAborted); }),
                 AllOf(HasSubstr("Error during upload"), Not(HasSubstr("UploadFromDevice"))));
     answer = Reply;
     EXPECT_THAT(
-        LoggedBy([&] { upload.PerformUploadFromDevice(isAborted); }),
+        LoggedBy([&] { upload.PerformUploadFromDevice(u"", isAborted); }),
         HasSubstr("Error executing the read command '3' with command number:\t3, transaction number:\t0."));
 }
 
@@ -393,7 +399,7 @@ TEST_F(TransferThreads, UploadsAreWholeWhileTheFrameAsksAndCancels) {
             const std::u16string value = text::Format(u"%02X", pass);
             return command == 0 ? Reply(command, data) : Answer{command == 1 ? value + value : value, 0, 0};
         };
-        if (upload.PerformUploadFromDevice(isAborted)) last = pass;
+        if (upload.PerformUploadFromDevice(u"", isAborted)) last = pass;
         CAutoLock lock(parameters.GetLock());
         EXPECT_EQ(Saved(10), last);
         EXPECT_EQ(Saved(12), last);

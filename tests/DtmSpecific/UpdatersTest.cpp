@@ -156,7 +156,7 @@ TEST(BreakoutTorque, ComesBackAfterAFailedUpload) {
             {device, dataSets.parameters, dataSets.offline.services, &frame, &device, nullptr, &device});
         upload.AddItem(kBreakoutTorque);
         bool aborted = false;
-        EXPECT_FALSE(upload.PerformUploadFromDevice(aborted));
+        EXPECT_FALSE(upload.PerformUploadFromDevice(u"", aborted));
         EXPECT_TRUE(device.wasRead);
 
         EXPECT_EQ(dataSets.persistence.WriteToXML(), before);

@@ -40,9 +40,9 @@ class ActuatorSessionThreads : public ActuatorSession {
     static void Transfer(IDeviceModel& model, int32_t kind) {
         bool aborted;
         if (kind == 0)
-            model.GetUploadService()->PerformUploadFromDevice(aborted);
+            model.GetUploadService()->PerformUploadFromDevice(u"", aborted);
         else if (kind == 1)
-            model.GetDownloadService()->PerformDownloadToDevice(aborted);
+            model.GetDownloadService()->PerformDownloadToDevice(u"", aborted);
         else
             model.GetCommunicationService()->ReadParameter(21);
     }

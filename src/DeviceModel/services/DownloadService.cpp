@@ -1,7 +1,6 @@
 #include "DeviceModel/services/DownloadService.h"
 
 #include "DeviceModel/hart/Communication.h"
-#include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "DeviceModel/parameters/IParameters.h"
 #include "fdt/dtm/UserDialog.h"
 #include "foundation/LanguageSupport.h"
@@ -27,8 +26,8 @@ constexpr TransferTexts kTexts = {
 CDownloadService::CDownloadService(const CUpDownLoadEnvironment& environment, const Clock& clock)
     : CTransferService(environment, kTexts, clock) {}
 
-bool CDownloadService::PerformDownloadToDevice(bool& aborted) {
-    return PerformPass(u"CDownloadService::PerformDownloadToDevice", aborted,
+bool CDownloadService::PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) {
+    return PerformPass(u"CDownloadService::PerformDownloadToDevice", invokeId, aborted,
                        [this] { ProcessParameterList(u"CDownloadService::DownloadParameters", GetItems()); });
 }
 
@@ -53,10 +52,9 @@ bool CDownloadService::HandleUnappliedData() {
     return true;
 }
 
-bool CHARTDownloadService::PerformDownloadToDevice(bool& aborted) {
-    return PerformPass(u"CHARTDownloadService::PerformDownloadToDevice", aborted, [this] {
-        if (ICommunicationOptimizer* const optimizer = environment_.communication.GetObserver())
-            optimizer->Clear();
+bool CHARTDownloadService::PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) {
+    return PerformPass(u"CHARTDownloadService::PerformDownloadToDevice", invokeId, aborted, [this] {
+        ForgetPlannedReads();
         ProcessParameterList(u"CHARTDownloadService::ProcessParameterList", GetItems(), commands_.size());
         ProcessCommandList(u"CHARTDownloadService::ProcessCommandList", commands_,
                            [](ICommandBasedCommunication& communication, const CCommandIdentifier& command) {

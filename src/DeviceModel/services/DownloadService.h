@@ -9,7 +9,7 @@ class CDownloadService : public CTransferService, public IDownloadService {
   public:
     explicit CDownloadService(const CUpDownLoadEnvironment& environment, const Clock& clock = SystemClock());
 
-    bool PerformDownloadToDevice(bool& aborted) override;
+    bool PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) override;
     bool HandleUnappliedData() override;  // asks the user before it drops unapplied edits
 
   private:
@@ -21,7 +21,7 @@ class CHARTDownloadService : public CDownloadService {
     using CDownloadService::CDownloadService;
 
     void AddCommand(const CCommandIdentifier& command) { commands_.push_back(command); }  // after all items
-    bool PerformDownloadToDevice(bool& aborted) override;
+    bool PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) override;
 
   private:
     std::vector<CCommandIdentifier> commands_;

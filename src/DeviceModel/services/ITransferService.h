@@ -13,7 +13,8 @@ class IIdentificationService {
 };
 
 // What an upload and a download have in common: both transfer a list of parameters, in its order. Call
-// HandleUnappliedData and SetInvokeId when the frame asks, then perform the transfer on the worker.
+// HandleUnappliedData and SetInvokeId when the frame asks, then perform the transfer on the worker. Requests
+// may overtake each other, so each pass is told its id again when it starts.
 class ITransferService {
   public:
     virtual ~ITransferService() = default;
@@ -22,18 +23,22 @@ class ITransferService {
     virtual void ClearItems() = 0;
     virtual bool ContainsItem(int32_t parameterId) const = 0;
     virtual bool HandleUnappliedData() = 0;  // true: the transfer may go ahead
-    virtual void SetInvokeId(std::u16string_view invokeId) = 0;
-    virtual void Abort(std::u16string_view invokeId) = 0;  // any thread
+    virtual void SetInvokeId(
+        std::u16string_view invokeId) = 0;  // the transfer waits for its turn from now on
+    // Any thread. Cancels the transfer of this id, running or still waiting, and no other.
+    virtual void Abort(std::u16string_view invokeId) = 0;
 };
 
 class IUploadService : public virtual ITransferService {
   public:
-    virtual bool PerformUploadFromDevice(bool& aborted) = 0;  // false: the data set is as it was before
+    // False: the data set is as it was before.
+    virtual bool PerformUploadFromDevice(std::u16string_view invokeId, bool& aborted) = 0;
 };
 
 class IDownloadService : public virtual ITransferService {
   public:
-    virtual bool PerformDownloadToDevice(bool& aborted) = 0;  // true: the device took every value
+    // True: the device took every value.
+    virtual bool PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) = 0;
 };
 
 // An optional receiver of audit-trail events.

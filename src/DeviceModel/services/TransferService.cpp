@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "DeviceModel/hart/Communication.h"
+#include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "DeviceModel/parameters/CommonServices.h"
 #include "DeviceModel/parameters/IParameters.h"
 #include "fdt/HART/ErrorCodes.h"
@@ -41,16 +42,19 @@ class DataSetSelection {
 
 class CTransferService::Run {
   public:
-    explicit Run(CTransferService& service) : service_(service) {
+    Run(CTransferService& service, std::u16string_view invokeId) : service_(service) {
         CAutoLock lock(service_.environment_.parameters.GetLock());
         service_.Begin();
         service_.isAllAccepted_ = true;
-        service_.isRunning_ = true;
+        CAutoLock idLock(service_.idLock_.GetCriticalSection());
+        service_.runningId_ = invokeId;
+        const auto waiting = service_.waitingIds_.find(invokeId);
+        service_.isAborted_ = waiting != service_.waitingIds_.end() && waiting->second;
+        if (waiting != service_.waitingIds_.end()) service_.waitingIds_.erase(waiting);
     }
     ~Run() {
-        // In this order: a cancel of the next transfer may come as soon as that has been announced.
-        service_.isAborted_ = false;
-        service_.isRunning_ = false;
+        CAutoLock idLock(service_.idLock_.GetCriticalSection());
+        service_.runningId_.reset();
     }
     Run(const Run&) = delete;
     Run& operator=(const Run&) = delete;
@@ -72,15 +76,29 @@ bool CTransferService::ContainsItem(int32_t parameterId) const {
     return std::ranges::find(items_, parameterId) != items_.end();
 }
 
-void CTransferService::SetInvokeId(std::u16string_view) {
-    if (!isRunning_) isAborted_ = false;
+void CTransferService::SetInvokeId(std::u16string_view invokeId) {
+    CAutoLock lock(idLock_.GetCriticalSection());
+    waitingIds_.insert_or_assign(std::u16string(invokeId), false);
+}
+
+void CTransferService::Abort(std::u16string_view invokeId) {
+    CAutoLock lock(idLock_.GetCriticalSection());
+    if (runningId_ == invokeId) isAborted_ = true;
+    const auto waiting = waitingIds_.find(invokeId);
+    if (waiting != waitingIds_.end()) waiting->second = true;
+}
+
+bool CTransferService::IsRunning() const {
+    CAutoLock lock(idLock_.GetCriticalSection());
+    return runningId_.has_value();
 }
 
 // The pass
 
-bool CTransferService::PerformPass(const Location& here, bool& aborted, const std::function<void()>& phases) {
+bool CTransferService::PerformPass(const Location& here, std::u16string_view invokeId, bool& aborted,
+                                   const std::function<void()>& phases) {
     aborted = false;
-    const Run run(*this);
+    const Run run(*this, invokeId);
     ReportProgress(0);
     IAuditTrailSink* const audit = environment_.auditTrailSink;
     const bool isAudited = audit && audit->IsEnabled();
@@ -93,7 +111,10 @@ bool CTransferService::PerformPass(const Location& here, bool& aborted, const st
         succeeded = Transfer(here, aborted, phases);
     else
         ReportConnectedDeviceError();
-    if (!succeeded) Undo(aborted);
+    if (!succeeded) {
+        ForgetPlannedReads();
+        Undo(aborted);
+    }
     if (isConnected) Publish(aborted);
 
     if (isAudited) {
@@ -127,6 +148,11 @@ void CTransferService::RequireIdentifiedDevice(const Location& here) const {
     if (!environment_.dtmStatus || environment_.dtmStatus->GetState() == DTMState::Online) return;
     environment_.notification->SignalError(GetLanguageText(u"DEVICE_COMMUNICATION_ERROR"));
     throw CBaseException(here, CommunicationErrorCode::NotConnected);
+}
+
+void CTransferService::ForgetPlannedReads() const {
+    if (ICommunicationOptimizer* const optimizer = environment_.communication.GetObserver())
+        optimizer->Clear();
 }
 
 void CTransferService::LogFailure(const CBaseException& error) const {

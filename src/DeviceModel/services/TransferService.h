@@ -5,10 +5,14 @@
 
 #include <atomic>
 #include <functional>
+#include <map>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "DeviceModel/services/ITransferService.h"
 #include "DeviceModel/services/TransferEnvironment.h"
+#include "foundation/Threading.h"
 #include "platform/threads/Clock.h"
 
 class CBaseException;
@@ -37,10 +41,8 @@ class CTransferService : public virtual ITransferService {
     void ClearItems() override { items_.clear(); }
     bool ContainsItem(int32_t parameterId) const override;
 
-    // A cancel stays valid until a pass has ended or the next transfer is announced. The caller forwards only
-    // those that are meant for this transfer, so the ids themselves aren't needed.
     void SetInvokeId(std::u16string_view invokeId) override;
-    void Abort(std::u16string_view) override { isAborted_ = true; }
+    void Abort(std::u16string_view invokeId) override;
 
   protected:
     using CommandExecution =
@@ -50,7 +52,8 @@ class CTransferService : public virtual ITransferService {
                      const Clock& clock);
 
     // Runs the phases and whatever belongs around them. True: everything was transferred.
-    bool PerformPass(const Location& here, bool& aborted, const std::function<void()>& phases);
+    bool PerformPass(const Location& here, std::u16string_view invokeId, bool& aborted,
+                     const std::function<void()>& phases);
 
     // The phases. They end early after a cancel, and raise what goes wrong after logging it. Parameters know
     // how many commands follow them, and commands count all items as done.
@@ -66,8 +69,9 @@ class CTransferService : public virtual ITransferService {
     virtual void Undo(bool /*aborted*/) {}  // no success, for whatever reason
     virtual void Publish(bool aborted);     // unless there was no device
 
+    void ForgetPlannedReads() const;  // of the optimizer: whoever asks for them next has to send the command
     void ReportProgress(uint16_t percent) const;
-    bool IsRunning() const { return isRunning_; }
+    bool IsRunning() const;
     const std::vector<int32_t>& GetItems() const { return items_; }
 
     const CUpDownLoadEnvironment environment_;
@@ -90,7 +94,10 @@ class CTransferService : public virtual ITransferService {
     const TransferTexts& texts_;
     const Clock& clock_;
     std::vector<int32_t> items_;
-    std::atomic<bool> isRunning_ = false;
-    std::atomic<bool> isAborted_ = false;
     bool isAllAccepted_ = true;
+
+    Threading::CCriticalSection idLock_;  // over both; nobody is called while it is held
+    std::optional<std::u16string> runningId_;
+    std::map<std::u16string, bool, std::less<>> waitingIds_;  // true: cancelled before its turn
+    std::atomic<bool> isAborted_ = false;                     // the running pass
 };

@@ -26,8 +26,8 @@ constexpr TransferTexts kTexts = {
 CUploadService::CUploadService(const CUpDownLoadEnvironment& environment, const Clock& clock)
     : CTransferService(environment, kTexts, clock) {}
 
-bool CUploadService::PerformUploadFromDevice(bool& aborted) {
-    return PerformPass(u"CUploadService::PerformUploadFromDevice", aborted,
+bool CUploadService::PerformUploadFromDevice(std::u16string_view invokeId, bool& aborted) {
+    return PerformPass(u"CUploadService::PerformUploadFromDevice", invokeId, aborted,
                        [this] { ProcessParameterList(u"CUploadService::UploadParameters", GetItems()); });
 }
 
@@ -92,8 +92,8 @@ IVirtualMemory& CUploadService::DataSet() const {
 
 // The HART upload
 
-bool CHartUploadService::PerformUploadFromDevice(bool& aborted) {
-    return PerformPass(u"CHartUploadService::PerformUploadFromDevice", aborted, [this] {
+bool CHartUploadService::PerformUploadFromDevice(std::u16string_view invokeId, bool& aborted) {
+    return PerformPass(u"CHartUploadService::PerformUploadFromDevice", invokeId, aborted, [this] {
         ProcessParameterList(u"CHartUploadService::ProcessParameterList", SelectItemsToRead(),
                              commands_.size());
         ProcessCommandList(u"CHartUploadService::ProcessCommandList", commands_,

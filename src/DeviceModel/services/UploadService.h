@@ -14,7 +14,7 @@ class CUploadService : public CTransferService, public IUploadService {
   public:
     explicit CUploadService(const CUpDownLoadEnvironment& environment, const Clock& clock = SystemClock());
 
-    bool PerformUploadFromDevice(bool& aborted) override;
+    bool PerformUploadFromDevice(std::u16string_view invokeId, bool& aborted) override;
     bool HandleUnappliedData() override;  // drops unapplied edits without asking
 
   private:
@@ -46,7 +46,7 @@ class CHartUploadService : public CUploadService {
     using CUploadService::CUploadService;
 
     void AddCommand(const CCommandIdentifier& command) { commands_.push_back(command); }  // after all items
-    bool PerformUploadFromDevice(bool& aborted) override;
+    bool PerformUploadFromDevice(std::u16string_view invokeId, bool& aborted) override;
 
   private:
     std::vector<int32_t> SelectItemsToRead() const;
