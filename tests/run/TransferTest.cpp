@@ -1,6 +1,8 @@
 #include "DeviceModel/hart/Communication.h"
+#include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "fdt/dtm/UserDialog.h"
 #include "run/ActuatorSession.h"
+#include "support/GlobalLog.h"
 
 namespace {
 
@@ -10,9 +12,11 @@ using testing::HasSubstr;
 constexpr int32_t kValveTag = 41;
 constexpr int32_t kBreakoutTorque = 42;
 constexpr int32_t kPartialStroke = 44;
+constexpr int32_t kLoopCurrent = 215;
 
 TEST_F(ActuatorSession, AnUploadSendsOnlyTheCommandsItNeeds) {
-    EXPECT_TRUE(session->Upload()) << output.str();
+    const std::string log = LoggedBy([this] { EXPECT_TRUE(session->Upload()) << output.str(); });
+    EXPECT_EQ(log.find("Level: 1"), log.npos);  // no error
     EXPECT_THAT(actuator->TakeCommands(), ElementsAre(0, 160, 1, 3, 159, 161, 0, 7, 13, 20, 12, 16, 48, 2));
     EXPECT_EQ(Value(kValveTag), u"MOV-101");
     EXPECT_EQ(frame.GetDataSetState(), DataSetState::AllDataLoaded);
@@ -81,7 +85,7 @@ TEST_F(ActuatorSession, AnUploadThatDoesNotSucceedLeavesTheDataSetAsItWas) {
     IUploadService& upload = *session->GetModel().GetUploadService();
     actuator->TakeCommands();
     bool succeeded = true, aborted = false;
-    const HANDLE done = session->Start([&] { succeeded = upload.PerformUploadFromDevice(aborted); });
+    const HANDLE done = session->Start([&] { succeeded = upload.PerformUploadFromDevice(u"", aborted); });
     for (std::vector<uint8_t> commands; commands.empty() || commands.back() != 13;
          commands = actuator->TakeCommands())
         SystemClock().Sleep(1);
@@ -89,6 +93,8 @@ TEST_F(ActuatorSession, AnUploadThatDoesNotSucceedLeavesTheDataSetAsItWas) {
     ASSERT_TRUE(WaitForSingleObjectPumpingMessages(done, 10000));
     EXPECT_TRUE(aborted && !succeeded);
     EXPECT_TRUE(Bytes(false) == values && Bytes(true) == edited);
+    // It would have been read last, and the screen shows it.
+    EXPECT_TRUE(session->GetModel().GetCommunicationService()->GetObserver()->IsReadNeeded(kLoopCurrent));
 
     actuator->Behave();
     EXPECT_TRUE(session->Upload());
@@ -118,6 +124,51 @@ TEST_F(ActuatorSession, AStoredDataSetComesBackUnchanged) {
     EXPECT_EQ(Bytes(false), values);
     EXPECT_EQ(Value(kBreakoutTorque), u"55");
     EXPECT_EQ(Persistence().WriteToXML(), saved);
+}
+
+TEST_F(ActuatorSession, ADataSetIsModifiedWhileItDiffersFromWhatWasStored) {
+    ASSERT_TRUE(session->Upload());
+    const auto store = [this] {
+        Persistence().WriteToXML();
+        Persistence().ResetModified();
+    };
+    const auto changeAtActuator = [this](uint8_t travel) { actuator->Execute(155, {travel}); };
+    const auto edit = [this](const char16_t* travel) {
+        Enter(kPartialStroke, travel);
+        Apply();
+    };
+    const struct {
+        const char* what;
+        std::function<void()> happens;
+        bool isModified;
+    } cases[] = {
+        {"nothing", [] {}, false},
+        {"an upload brings a new value", [&] { changeAtActuator(20), session->Upload(); }, true},
+        {"an upload brings the same values", [&] { session->Upload(); }, false},
+        {"an upload fails",
+         [&] {
+             changeAtActuator(30);
+             actuator->Misbehave({.command = 13, .times = 1, .losesConnection = true});
+             session->Upload();
+         },
+         false},
+        {"the user looks at the actuator",
+         [&] {
+             session->Do(
+                 [&] { session->GetModel().GetCommunicationService()->ReadParameter(kPartialStroke); });
+         },
+         false},
+        {"an edit", [&] { edit(u"40"); }, true},
+        {"an edit that is taken back", [&] { edit(u"50"), edit(u"40"); }, false},
+        {"an edit while the text is being stored",
+         [&] { Persistence().WriteToXML(), edit(u"60"), Persistence().ResetModified(); }, true},
+        {"the text is loaded again", [&] { Persistence().ReadFromXML(Persistence().WriteToXML()); }, false},
+    };
+    for (const auto& [what, happens, isModified] : cases) {
+        store();
+        happens();
+        EXPECT_EQ(Persistence().IsModified(), isModified) << what;
+    }
 }
 
 TEST_F(ActuatorSession, AnOlderDataSetGetsTheInitialValuesOfWhatItLacks) {

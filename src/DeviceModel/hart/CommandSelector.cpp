@@ -18,7 +18,8 @@ CCommandIdentifier CCommandSelector::GetCommandIdentifierForParameter(int32_t pa
     const auto entry = identifiers.find(parameterId);
     if (entry != identifiers.end()) return entry->second.front();
 
-    services_.GetLogger()->Log(Severity::Error,
+    // Whoever reads what is on the screen again and again asks for values without a command, too.
+    services_.GetLogger()->Log(write ? Severity::Error : Severity::Trace,
                                text::Format(write ? u"No command to write parameter with ID %d"
                                                   : u"No command to read parameter with ID %d",
                                             parameterId),

@@ -37,7 +37,8 @@ IXMLDOMDocument2Ptr Load(std::u16string_view xml) {
 
 void CPersistenceService::KeepInitialValues() {
     initialOnlineValues_ = *parameters_.GetMemory(MemoryKind::Online)->GetBuffer(false);
-    initialOfflineValues_ = *parameters_.GetMemory(MemoryKind::Offline)->GetBuffer(false);
+    initialOfflineValues_ = OfflineValues();
+    storedOfflineValues_ = initialOfflineValues_;
 }
 
 void CPersistenceService::RegisterAdditionalData(IPersistence* part, std::u16string_view name) {
@@ -49,12 +50,20 @@ IPersistence* CPersistenceService::GetAdditionalData(std::u16string_view name) c
     return found == additionalData_.end() ? nullptr : found->second;
 }
 
+const CBinaryBuffer& CPersistenceService::OfflineValues() const {
+    return *parameters_.GetMemory(MemoryKind::Offline)->GetBuffer(false);
+}
+
 bool CPersistenceService::IsModified() const {
-    return parameters_.IsModified(MemoryKind::Offline);
+    const CAutoLock lock(parameters_.GetLock());
+    return !OfflineValues().IsEqual(storedOfflineValues_);
 }
 
 void CPersistenceService::ResetModified() {
     const CAutoLock lock(parameters_.GetLock());
+    // The user may have gone on since the text was written.
+    storedOfflineValues_ = writtenOfflineValues_.value_or(OfflineValues());
+    writtenOfflineValues_.reset();
     parameters_.GetMemory(MemoryKind::Offline)->GetBufferAdministration()->ClearModified();
 }
 
@@ -79,7 +88,7 @@ std::u16string CPersistenceService::WriteToXML() {
     return xml;
 }
 
-void CPersistenceService::WriteParameterData(const IXMLDOMDocument2Ptr& document) const {
+void CPersistenceService::WriteParameterData(const IXMLDOMDocument2Ptr& document) {
     const CAutoLock lock(parameters_.GetLock());
     CXMLUtilities::SetAttributeValue(document, u"/DeviceModel", u"version",
                                      CConversions::to_string(kDataVersion));
@@ -89,6 +98,7 @@ void CPersistenceService::WriteParameterData(const IXMLDOMDocument2Ptr& document
     };
     write(u"//OnlineData", MemoryKind::Online);
     write(u"//OfflineData", MemoryKind::Offline);
+    writtenOfflineValues_ = OfflineValues();
 }
 
 void CPersistenceService::SaveAdditionalData(const IXMLDOMDocument2Ptr& document) const {
@@ -117,7 +127,6 @@ void CPersistenceService::ReadFromXML(std::u16string_view xml) {
         }
         ReadParameterData(document);
         ReadAdditionalData(document);
-        ResetModified();
     });
     if (error.IsSet())
         Report(u"PERSISTENCE_SERVICE_ERROR_LOADING_DATA", u"Error during loading Device Model data.");
@@ -147,7 +156,8 @@ void CPersistenceService::ReadParameterData(const IXMLDOMDocument2Ptr& document)
     offline.GetBuffer(true)->Assign(ReadValues(document, u"//OfflineData", initialOfflineValues_));
     RunUpdaters(offline);
     offline.GetBufferAdministration()->CommitWorkingCopy();
-    offline.GetBufferAdministration()->ClearModified();
+    writtenOfflineValues_.reset();
+    ResetModified();
 }
 
 void CPersistenceService::ReadAdditionalData(const IXMLDOMDocument2Ptr& document) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -39,11 +40,14 @@ class CPersistenceService : public IPersistenceService, public IPersistence {
     void ReadFromXML(std::u16string_view xml) override;
     // Reports a failure and raises it: an empty text would replace the stored values.
     std::u16string WriteToXML() override;
-    bool IsModified() const override;  // the offline values only
-    void ResetModified() override;
+    // Whether the offline values differ from what was stored, however they came to. Looking at a device
+    // changes only online ones, and no project.
+    bool IsModified() const override;
+    void ResetModified() override;  // what was written or read last is stored now
 
   private:
-    void WriteParameterData(const IXMLDOMDocument2Ptr& document) const;
+    const CBinaryBuffer& OfflineValues() const;
+    void WriteParameterData(const IXMLDOMDocument2Ptr& document);
     void SaveAdditionalData(const IXMLDOMDocument2Ptr& document) const;
     void ReadParameterData(const IXMLDOMDocument2Ptr& document);
     CBinaryBuffer ReadValues(const IXMLDOMDocument2Ptr& document, std::u16string_view element,
@@ -56,5 +60,7 @@ class CPersistenceService : public IPersistenceService, public IPersistence {
     IDTMNotification* errorSink_;
     CBinaryBuffer initialOnlineValues_;
     CBinaryBuffer initialOfflineValues_;
+    CBinaryBuffer storedOfflineValues_;
+    std::optional<CBinaryBuffer> writtenOfflineValues_;  // as text, which is about to be stored
     std::map<std::u16string, IPersistence*, std::less<>> additionalData_;
 };
