@@ -5,25 +5,27 @@
 #include "platform/text/Format.h"
 #include "platform/text/Text.h"
 
-void Console::Print(std::u16string_view text, size_t indent) {
+void Console::Write(std::ostream& stream, std::u16string_view text, size_t indent) {
     const std::lock_guard lock(lock_);
     Erase();
-    size_t width = Width;
+    size_t width = width_;
     while (text.size() > width) {
         size_t end = text.rfind(u' ', width);
         if (end == text.npos || end == 0) end = text.find(u' ', width);
         if (end == text.npos) break;
-        out_ << text::ToUtf8(text.substr(0, end)) << '\n' << std::string(indent, ' ');
+        stream << text::ToUtf8(text.substr(0, end)) << '\n' << std::string(indent, ' ');
         text.remove_prefix(end + 1);
-        width = Width - indent;
+        width = width_ - indent;
     }
-    out_ << text::ToUtf8(text) << std::endl;
+    stream << text::ToUtf8(text) << std::endl;
 }
 
 void Console::ShowProgress(std::u16string_view title, uint32_t percent) {
     constexpr uint32_t kLineEvery = 25;
     const std::lock_guard lock(lock_);
-    const std::string line = text::ToUtf8(text::Format(u"%s: %u %%", title, percent));
+    const std::u16string end = text::Format(u": %u %%", percent);
+    // Of a line that the terminal broke only the last part could be erased again.
+    const std::string line = text::ToUtf8(std::u16string(title.substr(0, width_ - end.size())) + end);
     if (isTerminal_) {
         Erase();
         out_ << line << std::flush;

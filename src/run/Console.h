@@ -9,22 +9,32 @@
 
 class Console {
   public:
-    static constexpr size_t Width = 80;
+    static constexpr size_t NoTerminal = 0;
 
-    // On a terminal the progress is one line that changes and then goes; elsewhere it is a few lines.
-    Console(std::ostream& out, bool isTerminal) : out_(out), isTerminal_(isTerminal) {}
+    // `columns` are those of the terminal that shows `out`. On a terminal the progress is one line that
+    // changes and then goes; elsewhere it is a few lines.
+    Console(std::ostream& out, std::ostream& errors, size_t columns = NoTerminal)
+        : out_(out),
+          errors_(errors),
+          isTerminal_(columns != NoTerminal),
+          width_(isTerminal_ ? columns : 80) {}
 
+    size_t GetWidth() const { return width_; }
     // Breaks what is too long for a line between words; what follows is indented like that.
-    void Print(std::u16string_view text = {}, size_t indent = 0);
+    void Print(std::u16string_view text = {}, size_t indent = 0) { Write(out_, text, indent); }
+    void PrintError(std::u16string_view text) { Write(errors_, text, 0); }
     void ShowProgress(std::u16string_view title, uint32_t percent);
     void EndProgress();
 
   private:
+    void Write(std::ostream& stream, std::u16string_view text, size_t indent);
     void Erase();
 
     std::mutex lock_;  // over everything below
     std::ostream& out_;
+    std::ostream& errors_;
     const bool isTerminal_;
+    const size_t width_;
     bool isProgressShown_ = false;
     uint32_t nextLineAt_ = 0;  // percent
 };

@@ -26,7 +26,7 @@ bool CConsoleFrame::VerifyCondition(int32_t incomingCall) const {
 }
 
 void CConsoleFrame::SignalError(std::u16string_view message) {
-    console_.Print(message);
+    console_.PrintError(message);
 }
 
 void CConsoleFrame::SignalProgress(std::u16string_view title, uint16_t percent, bool show) {
@@ -42,7 +42,11 @@ std::u16string CConsoleFrame::UserDialog(std::u16string_view userMessage) {
     const auto get = [&](std::u16string_view xpath) {
         return CXMLUtilities::GetNodeValue(document, xpath, false);
     };
-    console_.Print(get(u"//@title") + u": " + get(u"//TextLine/@fdt:string"));
+    const std::u16string message = get(u"//@title") + u": " + get(u"//TextLine/@fdt:string");
+    if (get(u"//@messageType") == MessageTypeToString(MessageType::Stop))
+        console_.PrintError(message);
+    else
+        console_.Print(message);
 
     const int32_t told = answer_;
     const std::u16string answer =

@@ -46,13 +46,23 @@ bool Contains(const Group& group, int32_t id) {
     return std::ranges::find(group, id, [](int32_t each) { return each; }) != std::end(group);
 }
 
+// Parts of other values, and what tells nothing about the actuator.
+constexpr ParameterId kLeftOut[] = {u"actuator_position_01percent_of_opening",
+                                    u"actuator_position_01percent_of_opening2",
+                                    u"analog_signal",
+                                    u"empty",
+                                    u"response_code",
+                                    u"ActuatorUnits",
+                                    u"stroke_unit"};
+
 constexpr size_t kIndent = 2, kValueColumn = 36, kListColumn = 8;
 constexpr size_t kMany = 4;
 
 void PrintRow(Console& console, const ParameterText& text) {
+    const size_t column = std::min(kValueColumn, console.GetWidth() / 2);
     std::u16string line = std::u16string(kIndent, u' ') + text.label;
-    line.resize(std::max(line.size() + 1, kValueColumn), u' ');
-    console.Print(line + text.GetValueAndUnit(), kValueColumn);
+    line.resize(std::max(line.size() + 1, column), u' ');
+    console.Print(line + text.GetValueAndUnit(), column);
 }
 
 template <class Group>
@@ -96,7 +106,8 @@ void PrintState(Console& console, const IVirtualMemory& memory, const std::vecto
 void PrintOverview(Console& console, const IVirtualMemory& memory) {
     std::vector<int32_t> state;
     for (const int32_t id : UploadedParameters)
-        if (!Contains(DownloadedParameters, id) && !Contains(kIdentity, id)) state.push_back(id);
+        if (!Contains(DownloadedParameters, id) && !Contains(kIdentity, id) && !Contains(kLeftOut, id))
+            state.push_back(id);
     PrintGroup(console, u"Settings", memory, DownloadedParameters);
     PrintState(console, memory, state);
     PrintGroup(console, u"Identity", memory, kIdentity);

@@ -57,7 +57,7 @@ class Program {
         const ParameterText before = Describe(MemoryKind::Offline);
         std::u16string error;
         if (!dataSet.GetPrimitiveParameter(kChangedSetting)->SetFromEngineeringValue(kNewValue, error)) {
-            console_.Print(error);
+            console_.PrintError(error);
             return false;
         }
         dataSet.GetBufferAdministration()->CommitWorkingCopy();
@@ -75,7 +75,7 @@ class Program {
         const std::u16string path = text::FromUtf8(files::ToNative(options_.dataSetFile));
         files::TextFile file;
         if (!file.Open(options_.dataSetFile, true) || !file.Write(saved)) {
-            console_.Print(path + u": " + GetLanguageText(u"PERSISTENCE_SERVICE_ERROR_SAVING_DATA"));
+            console_.PrintError(path + u": " + GetLanguageText(u"PERSISTENCE_SERVICE_ERROR_SAVING_DATA"));
             return false;
         }
         file.Close();
@@ -86,7 +86,10 @@ class Program {
         IPersistence& persistence = *restarted.GetModel().GetPersistenceService()->GetPersistence();
         persistence.ReadFromXML(text::FromUtf8(files::ReadFile(options_.dataSetFile).bytes));
         const bool isSame = persistence.WriteToXML() == saved;
-        console_.Print(isSame ? u"Loaded again: nothing changed" : u"Loaded again: the values differ");
+        if (isSame)
+            console_.Print(u"Loaded again: nothing changed");
+        else
+            console_.PrintError(u"Loaded again: the values differ");
         return isSame;
     }
 
@@ -107,12 +110,18 @@ class Program {
     Session session_{frame_, 0, meter_};
 };
 
+std::u16string FindData(std::u16string_view name) {
+    const std::u16string path = CombinePath(GetDllFolder(), name);
+    if (!FileExists(path))
+        throw CBaseException(u"FindData", u"This is missing:", text::FromUtf8(files::ToNative(path)));
+    return path;
+}
+
 }  // namespace
 
 void LoadTextsAndSchemas() {
-    GetLanguageSupport()->SetLanguageFromFile(CombinePath(GetDllFolder(), u"NLS\\Language.xml"), u"1033",
-                                              false);
-    GetXMLLoader()->AddSchemaFolder(CombinePath(GetDllFolder(), u"schemas"), false);
+    GetLanguageSupport()->SetLanguageFromFile(FindData(u"NLS\\Language.xml"), u"1033", false);
+    GetXMLLoader()->AddSchemaFolder(FindData(u"schemas"), false);
 }
 
 bool RunProgram(const ProgramOptions& options, Console& console) {

@@ -1,3 +1,4 @@
+#include <sys/ioctl.h>
 #include <unistd.h>
 
 #include <iostream>
@@ -8,13 +9,11 @@
 
 namespace {
 
-constexpr char kHelp[] =
-    R"(Reads a simulated valve actuator, changes a setting and stores the data set.
-
-  --real-pace   keep the pace of a real HART line (1200 bit/s)
-  --refuse      the actuator refuses the changed setting
-  --help        show this text
-)";
+size_t GetTerminalColumns() {
+    winsize size{};
+    if (ioctl(STDOUT_FILENO, TIOCGWINSZ, &size) != 0) return Console::NoTerminal;
+    return size.ws_col != 0 ? size.ws_col : 80;  // some terminals don't tell
+}
 
 }  // namespace
 
@@ -26,22 +25,23 @@ int main(int count, char** arguments) {
             options.keepsPace = true;
         } else if (argument == "--refuse") {
             options.isRefusing = true;
-        } else if (argument == "--help") {
-            std::cout << kHelp;
-            return 0;
         } else {
-            std::cerr << "Unknown option: " << argument << "\n\n" << kHelp;
+            std::cerr << "Unknown option: " << argument << "\n./run --help tells the options.\n";
             return 2;
         }
     }
     options.dataSetFile = CombinePath(GetDllFolder(), u"DataSet.xml");
 
-    Console console(std::cout, isatty(STDOUT_FILENO));
+    Console console(std::cout, std::cerr, GetTerminalColumns());
     bool succeeded = false;
     const CBaseException error = HoldErrors(u"main", [&] {
         LoadTextsAndSchemas();
         succeeded = RunProgram(options, console);
     });
-    if (error.IsSet()) console.Print(error.GetMessage() + u" " + error.GetDetail());
+    if (error.IsSet()) console.PrintError(error.GetMessage() + u" " + error.GetDetail());
+    if (!std::cout.flush()) {
+        std::cerr << "Not all of the output could be written.\n";
+        succeeded = false;
+    }
     return succeeded ? 0 : 1;
 }

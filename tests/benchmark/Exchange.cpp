@@ -12,7 +12,7 @@
 int main() {
     LoadTextsAndSchemas();
     std::ostringstream output;
-    Console console(output, false);
+    Console console(output, output);
     const auto channel = MakeObject<SimulatedChannel>(std::vector{std::make_shared<SimulatedActuator>()});
     channel->React(Reaction::AnswerInsideCall);
     const ManualClock pauses;

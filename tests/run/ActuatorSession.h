@@ -27,7 +27,7 @@ class ActuatorSession : public testing::Test {
     IPersistence& Persistence() { return *session->GetModel().GetPersistenceService()->GetPersistence(); }
 
     std::ostringstream output;
-    Console console{output, false};
+    Console console{output, output};
     const std::shared_ptr<SimulatedActuator> actuator = std::make_shared<SimulatedActuator>();
     const com_ptr<SimulatedChannel> channel = MakeObject<SimulatedChannel>(std::vector{actuator});
     ManualClock pauses;  // cost no time

@@ -40,7 +40,7 @@ TEST_F(ParameterTexts, HaveAFormForEachKindOfValue) {
     set(223, 2);
     EXPECT_EQ(Read(16), "Relays: Relay 2, Relay 8");
     EXPECT_EQ(Read(40), "Local password: ***");
-    EXPECT_EQ(Read(43), "Breakout torque limit: No limit: on");
+    EXPECT_EQ(Read(43), "Full breakout torque: Allowed: on");
     EXPECT_EQ(Read(73), "Valve fully closed: Yes");
     EXPECT_EQ(Read(123), "Measured stroke: 90 °");  // the unit is a parameter of its own
     EXPECT_EQ(Read(223), "Primary variable: Present torque");

@@ -10,44 +10,54 @@ namespace {
 using testing::HasSubstr;
 using testing::Not;
 
-std::string Show(const TemporaryFolder& folder, bool isRefusing, bool& succeeded) {
-    LoadTextsAndSchemas();
-    std::ostringstream output;
-    Console console(output, false);
-    succeeded = RunProgram({.isRefusing = isRefusing, .dataSetFile = folder.In(u"V-101.xml")}, console);
-    return output.str();
+class Program : public testing::Test {
+  protected:
+    static void SetUpTestSuite() { LoadTextsAndSchemas(); }
+
+    bool Show(size_t columns, bool isRefusing = false) {
+        Console console(output_, errors_, columns);
+        return RunProgram({.isRefusing = isRefusing, .dataSetFile = folder_.In(u"V-101.xml")}, console);
+    }
+
+    const TemporaryFolder folder_;
+    std::ostringstream output_, errors_;
+};
+
+TEST_F(Program, ShowsAnActuatorBeingReadChangedAndStored) {
+    EXPECT_TRUE(Show(Console::NoTerminal));
+    EXPECT_THAT(output_.str(), HasSubstr("from 15 % to 20 %"));
+    EXPECT_THAT(output_.str(), HasSubstr("nothing changed"));
+    EXPECT_THAT(output_.str(), HasSubstr("39 exchanges"));
+    EXPECT_THAT(output_.str(), Not(HasSubstr("##")));
+    EXPECT_EQ(errors_.str(), "");
 }
 
-TEST(Program, ShowsAnActuatorBeingReadChangedAndStored) {
-    const TemporaryFolder folder;
-    bool succeeded = false;
-    const std::string output = Show(folder, false, succeeded);
-    EXPECT_TRUE(succeeded);
-    EXPECT_THAT(output, HasSubstr("from 15 % to 20 %"));
-    EXPECT_THAT(output, HasSubstr("nothing changed"));
-    EXPECT_THAT(output, HasSubstr("39 exchanges"));
-    EXPECT_THAT(output, Not(HasSubstr("##")));
-    std::istringstream lines(output);
-    for (std::string line; std::getline(lines, line);)
-        EXPECT_LE(text::FromUtf8(line).size(), Console::Width) << line;
+TEST_F(Program, FitsTheTerminal) {
+    constexpr std::string_view kErased = "\r\x1b[K";  // a progress line, which leaves nothing behind
+    for (const size_t columns : {size_t{40}, size_t{80}}) {
+        output_.str("");
+        EXPECT_TRUE(Show(columns));
+        std::string output = output_.str();
+        for (size_t at; (at = output.find(kErased)) != output.npos;)
+            output.replace(at, kErased.size(), "\n");
+        std::istringstream lines(output);
+        for (std::string line; std::getline(lines, line);) {
+            const bool isPath = line.starts_with("/");  // stays whole
+            EXPECT_TRUE(isPath || text::FromUtf8(line).size() <= columns) << line;
+        }
+    }
 }
 
-TEST(Program, SaysWhyASettingWasNotTaken) {
-    const TemporaryFolder folder;
-    bool succeeded = true;
-    const std::string output = Show(folder, true, succeeded);
-    EXPECT_FALSE(succeeded);
-    EXPECT_THAT(output, HasSubstr("The device is write-protected"));
-    EXPECT_THAT(output, HasSubstr("The actuator now has 15 %"));
+TEST_F(Program, SaysWhyASettingWasNotTaken) {
+    EXPECT_FALSE(Show(Console::NoTerminal, true));
+    EXPECT_THAT(errors_.str(), HasSubstr("The device is write-protected"));
+    EXPECT_THAT(output_.str(), HasSubstr("The actuator now has 15 %"));
 }
 
-TEST(Program, SaysWhichFileCouldNotBeWritten) {
-    const TemporaryFolder folder;
-    folder.Write(u"V-101.xml\\inside", "");  // a folder has the name already
-    bool succeeded = true;
-    const std::string output = Show(folder, false, succeeded);
-    EXPECT_FALSE(succeeded);
-    EXPECT_THAT(output, HasSubstr("V-101.xml: The data could not be saved."));
+TEST_F(Program, SaysWhichFileCouldNotBeWritten) {
+    folder_.Write(u"V-101.xml\\inside", "");  // a folder has the name already
+    EXPECT_FALSE(Show(Console::NoTerminal));
+    EXPECT_THAT(errors_.str(), HasSubstr("V-101.xml: The data could not be saved."));
 }
 
 }  // namespace
