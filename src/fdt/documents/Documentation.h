@@ -1,0 +1,43 @@
+// Builds the document that a frame prints: values with their units and limits, in nested lists.
+//
+//     CDocumentation page;
+//     page.Initialize(u"Diagnosis", u"Pravant", u"...", u"1.0", u"2024-05-31", u"");
+//     page.PushVariableList(u"Motor");
+//     page.AddDocumentVariable(u"Temperature", u"48", 0);
+//     page.AddUnit(u"°C");
+//     page.PopVariableList();
+//
+// A step that lacks what it builds on (a document, a variable to describe) raises NotInitialized.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "platform/xml/Dom.h"
+
+class CDocumentation {
+  public:
+    virtual ~CDocumentation() = default;
+
+    // Starts a new document with one list.
+    void Initialize(std::u16string_view title, std::u16string_view name, std::u16string_view vendor,
+                    std::u16string_view version, std::u16string_view date, std::u16string_view listName);
+
+    // A list inside the current one, in front of its variables.
+    void PushVariableList(std::u16string_view name);
+    void PopVariableList();  // the outermost list stays open
+
+    // `statusFlag` as in StatusFlagToString; 0: the value has no status.
+    void AddDocumentVariable(std::u16string_view name, std::u16string_view display, int32_t statusFlag);
+    // Both describe the variable that was added last to the current list. Empty texts add nothing.
+    void AddUnit(std::u16string_view unit);
+    void AddRange(std::u16string_view lower, std::u16string_view upper);
+
+    std::u16string GetXML() const;  // empty without a document
+
+  private:
+    IXMLDOMDocument2Ptr document_;
+    IXMLDOMNodePtr currentList_;
+    IXMLDOMNodePtr currentVariable_;  // null right after a change of list
+};

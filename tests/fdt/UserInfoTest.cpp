@@ -1,0 +1,43 @@
+#include "fdt/documents/UserInfo.h"
+
+#include "support/ErrorOf.h"
+
+namespace {
+
+std::u16string User(std::u16string_view attributes) {
+    return u"<FDT xmlns='x-schema:FDTUserInformationSchema.xml'><FDTUserInformation " +
+           std::u16string(attributes) + u"/></FDT>";
+}
+
+TEST(UserInfo, TellsLevelAndRights) {
+    CUserInfo user;
+    EXPECT_EQ(user.GetUserLevel(), 0);
+    EXPECT_EQ(ErrorOf([&] { user.IsAdministrator(); }), ErrorCode::NotInitialized);
+    EXPECT_EQ(ErrorOf([&] { user.IsOEMService(); }), ErrorCode::NotInitialized);
+
+    user.LoadFromXML(User(u"userLevel='planningEngineer' administrator='1' oemService='0'"));
+    EXPECT_EQ(user.GetUserLevel(), 3);
+    EXPECT_TRUE(user.IsAdministrator());
+    EXPECT_FALSE(user.IsOEMService());
+
+    user.LoadFromXML(User(u"userLevel='Maintenance' administrator='true' oemService='1'"));
+    EXPECT_EQ(user.GetUserLevel(), 0);
+    EXPECT_FALSE(user.IsAdministrator());
+    EXPECT_TRUE(user.IsOEMService());
+}
+
+TEST(UserInfo, ARefusedDocumentGivesNobodyRights) {
+    CUserInfo user;
+    user.LoadFromXML(User(u"userLevel='operator' administrator='0' oemService='0'"));
+    for (const std::u16string_view refused : {
+             u"<FDT userLevel='planningEngineer' administrator='1' oemService='1'",
+             u"<FDT userLevel='planningEngineer' administrator='1' oemService='1'/>",
+         }) {
+        EXPECT_EQ(ErrorOf([&] { user.LoadFromXML(refused); }), ErrorCode::InvalidXml);
+        EXPECT_EQ(user.GetUserLevel(), 1);
+        EXPECT_FALSE(user.IsAdministrator());
+        EXPECT_FALSE(user.IsOEMService());
+    }
+}
+
+}  // namespace
