@@ -86,8 +86,7 @@ bool CRingLogger::Configure(std::u16string_view configurationXml) try {
 }
 
 CRingLogger::Settings CRingLogger::ReadSettings(std::u16string_view configurationXml) {
-    const IXMLDOMDocument2Ptr document =
-        GetXMLLoader()->LoadFromString(configurationXml, false, GetNullNamespaceManager());
+    const IXMLDOMDocument2Ptr document = LoadXml(configurationXml);
     const auto read = [&](std::u16string_view xpath) {
         return CXMLUtilities::GetNodeValue(document, xpath, false);
     };

@@ -35,3 +35,10 @@ class CXMLLoader {
 };
 
 CXMLLoader* GetXMLLoader();
+
+// Load a text for reading, the second one checked against the schemas. Queries may use the prefixes of the
+// FDT schemas whatever the document calls them, or others where `namespaces` says so.
+IXMLDOMDocument2Ptr LoadXml(std::u16string_view xml,
+                            const INamespaceManager& namespaces = GetFdtNamespaceManager());
+IXMLDOMDocument2Ptr LoadValidXml(std::u16string_view xml,
+                                 const INamespaceManager& namespaces = GetFdtNamespaceManager());

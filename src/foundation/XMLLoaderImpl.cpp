@@ -166,3 +166,11 @@ void CXMLLoaderImpl::CheckNamespace(const IXMLDOMDocument2Ptr& document, std::u1
         if (namespaces->namespaceURI(i) == uri) return;
     throw CBaseException(u"CXMLLoaderImpl::CheckNamespace", ErrorCode::InvalidXml, std::u16string(uri));
 }
+
+IXMLDOMDocument2Ptr LoadXml(std::u16string_view xml, const INamespaceManager& namespaces) {
+    return GetXMLLoader()->LoadFromString(xml, false, namespaces);
+}
+
+IXMLDOMDocument2Ptr LoadValidXml(std::u16string_view xml, const INamespaceManager& namespaces) {
+    return GetXMLLoader()->LoadFromString(xml, true, namespaces);
+}

@@ -1,7 +1,6 @@
 #include "foundation/XMLUtilities.h"
 
 #include "foundation/Exceptions.h"
-#include "platform/com/Classes.h"
 
 namespace {
 
@@ -123,35 +122,4 @@ IXMLDOMNodePtr CXMLUtilities::CloneNode(const IXMLDOMNodePtr& node, std::u16stri
     for (IXMLDOMNodePtr child = node->firstChild(); child; child = child->nextSibling())
         copy->appendChild(CloneNode(child, {}));
     return copy;
-}
-
-CXmlBuilder::CXmlBuilder() : document_(CreateInstance<IXMLDOMDocument2>(CLSID_DOMDocument30)) {}
-
-CXmlBuilder::CXmlBuilder(IXMLDOMDocument2Ptr document, IXMLDOMElementPtr current)
-    : document_(std::move(document)), current_(std::move(current)) {}
-
-void CXmlBuilder::Append(IXMLDOMElementPtr element) {
-    const IXMLDOMNodePtr parent = current_ ? IXMLDOMNodePtr(current_) : IXMLDOMNodePtr(document_);
-    parent->appendChild(element);
-    current_ = std::move(element);
-}
-
-void CXmlBuilder::AddElement(std::u16string_view name) {
-    Append(document_->createElement(name));
-}
-
-void CXmlBuilder::AddElementNS(std::u16string_view name, std::u16string_view uri) {
-    Append(document_->createNode(NODE_ELEMENT, name, uri).As<IXMLDOMElement>());
-}
-
-void CXmlBuilder::SetAttribute(std::u16string_view name, const _variant_t& value) {
-    current_->setAttribute(name, value);
-}
-
-void CXmlBuilder::MoveToParent() {
-    if (current_) current_ = current_->parentNode().As<IXMLDOMElement>();
-}
-
-std::u16string CXmlBuilder::GetXML() const {
-    return document_->xml();
 }

@@ -30,23 +30,3 @@ class CXMLUtilities {
     // A new element with the same attributes and element children; an empty name keeps the node's own.
     static IXMLDOMNodePtr CloneNode(const IXMLDOMNodePtr& node, std::u16string_view newName);
 };
-
-// Builds a document element by element, always appending under the current one.
-class CXmlBuilder {
-  public:
-    CXmlBuilder();
-    CXmlBuilder(IXMLDOMDocument2Ptr document, IXMLDOMElementPtr current);
-    virtual ~CXmlBuilder() = default;
-
-    void AddElement(std::u16string_view name);
-    void AddElementNS(std::u16string_view name, std::u16string_view uri);
-    void SetAttribute(std::u16string_view name, const _variant_t& value);
-    void MoveToParent();
-    std::u16string GetXML() const;
-
-  private:
-    void Append(IXMLDOMElementPtr element);
-
-    IXMLDOMDocument2Ptr document_;
-    IXMLDOMElementPtr current_;  // null: the document itself
-};

@@ -37,8 +37,7 @@ void CConsoleFrame::SignalProgress(std::u16string_view title, uint16_t percent, 
 }
 
 std::u16string CConsoleFrame::UserDialog(std::u16string_view userMessage) {
-    const IXMLDOMDocument2Ptr document =
-        GetXMLLoader()->LoadFromString(userMessage, false, GetNullNamespaceManager());
+    const IXMLDOMDocument2Ptr document = LoadXml(userMessage);
     const auto get = [&](std::u16string_view xpath) {
         return CXMLUtilities::GetNodeValue(document, xpath, false);
     };

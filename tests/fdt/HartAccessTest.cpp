@@ -296,7 +296,7 @@ TEST(HartAccess, TheShutdownAbortsTheConnectionWhateverItsReferenceHolds) {
     EXPECT_EQ(road.provider.GetCommunicationReference(), u"a'b<&");
     road.provider.Uninitialize();
     EXPECT_EQ(road.dtm.channel->Requests().back().document,
-              u"<?xml version='1.0' ?><FDT>\t<Abort communicationReference='a&apos;b&lt;&amp;' /></FDT>");
+              u"<?xml version=\"1.0\"?>\n<FDT><Abort communicationReference=\"a'b&lt;&amp;\"/></FDT>");
     ExpectIdle(road);
     EXPECT_EQ(Raised([&] { road.hart.Connect(); }), "528 ");
 }

@@ -77,9 +77,8 @@ TEST(HartDocuments, AnswersAreReadWhateverTheirDefaultNamespaceIs) {
 
 TEST(HartDocuments, CommunicationErrorsAreWrittenAndRecognised) {
     const std::u16string error = BuildCommunicationErrorXml(7, u"V-101", u"", u"no <answer>", u"");
-    EXPECT_THAT(text::ToUtf8(error),
-                testing::HasSubstr("<CommunicationError communicationError=\"timeout\" tag=\"V-101\" "
-                                   "descriptor=\"no &lt;answer&gt;\""));
+    EXPECT_THAT(text::ToUtf8(error), testing::HasSubstr(" communicationError=\"timeout\" tag=\"V-101\" "
+                                                        "descriptor=\"no &lt;answer&gt;\""));
     EXPECT_TRUE(ContainsCommunicationError(error));
     EXPECT_TRUE(ContainsCommunicationError(
         BuildCommunicationErrorXml(99, u"", u"1", u"", u"x-schema:FDTHARTCommunicationSchema.xml")));

@@ -7,6 +7,7 @@
 #include "foundation/XMLComparer.h"
 #include "foundation/XMLLoaderImpl.h"
 #include "foundation/XMLUtilities.h"
+#include "foundation/XmlBuilder.h"
 #include "foundation/XmlNodeValueEnumerator.h"
 #include "platform/com/Classes.h"
 #include "support/ErrorOf.h"
@@ -23,10 +24,6 @@ constexpr std::u16string_view kSchema =
     u"<AttributeType name='state' dt:type='enumeration' dt:values='on off' default='off'/>"
     u"<ElementType name='Valve' content='empty' model='closed'><attribute "
     u"type='state'/></ElementType></Schema>";
-
-IXMLDOMDocument2Ptr Load(std::u16string_view xml) {
-    return GetXMLLoader()->LoadFromString(xml, false, GetNullNamespaceManager());
-}
 
 TEST(XMLLoader, SaysWhereADocumentIsMalformed) {
     CXMLLoaderImpl loader;
@@ -48,12 +45,11 @@ TEST(XMLLoader, SaysWhereADocumentIsMalformed) {
 TEST(XMLLoader, SaysThatDocumentsCantBeMade) {
     const auto document = CreateInstance<IXMLDOMDocument2>(CLSID_DOMDocument30);
     RegisterClass(CLSID_DOMDocument30, nullptr);
-    EXPECT_EQ(Raised([] { Load(u"<a/>"); }), "534 CLSID_DOMDocument30");
-    EXPECT_EQ(Raised([] { CXmlBuilder().AddElement(u"a"); }), "Invalid pointer");
+    EXPECT_EQ(Raised([] { LoadXml(u"<a/>"); }), "534 CLSID_DOMDocument30");
     RegisterClass(CLSID_DOMDocument30, [document](const GUID& iid, void** object) {
         return document->cloneNode(false)->QueryInterface(iid, object);
     });
-    EXPECT_TRUE(Load(u"<a/>"));
+    EXPECT_TRUE(LoadXml(u"<a/>"));
 }
 
 TEST(XMLLoader, ChecksAgainstTheSchemasOfAFolder) {
@@ -120,15 +116,14 @@ TEST(NamespaceManagers, GiveQueriesTheirPrefixes) {
         {GetNullNamespaceManager(), u"/d:a/o:b", true},  // as it is written
     };
     for (const auto& [manager, query, found] : cases) {
-        const IXMLDOMDocument2Ptr document = GetXMLLoader()->LoadFromString(
-            u"<d:a xmlns:d='x-schema:FDTDataTypesSchema.xml' xmlns:o='urn:other'><o:b/></d:a>", false,
-            manager);
+        const IXMLDOMDocument2Ptr document = LoadXml(
+            u"<d:a xmlns:d='x-schema:FDTDataTypesSchema.xml' xmlns:o='urn:other'><o:b/></d:a>", manager);
         EXPECT_EQ(static_cast<bool>(document->selectSingleNode(query)), found) << text::ToUtf8(query);
     }
 }
 
 TEST(XMLUtilities, ReadAndChangeWhatAQuerySelects) {
-    const IXMLDOMDocument2Ptr document = Load(u"<a xmlns:fdt='u' fdt:tag='T'><b c='1'/></a>");
+    const IXMLDOMDocument2Ptr document = LoadXml(u"<a xmlns:fdt='u' fdt:tag='T'><b c='1'/></a>");
     EXPECT_EQ(CXMLUtilities::GetAttributeValue(document, u"/a", u"tag", true), u"T");
     EXPECT_EQ(CXMLUtilities::GetAttributeValue(document, u"/a", u"fdt:tag", true), u"T");
     EXPECT_EQ(CXMLUtilities::GetAttributeValue(document, u"/x", u"tag", false), u"");
@@ -150,7 +145,7 @@ TEST(XMLUtilities, ReadAndChangeWhatAQuerySelects) {
         {[&] { CXMLUtilities::RemoveXMLElement(document); }, "551 "},
         {[&] { CXMLUtilities::RemoveXMLAttribute(document, u"c"); }, "551 "},
         {[&] { CXMLUtilities::AppendChildAt(document, u"//x", document, true, true); }, "Invalid pointer"},
-        {[&] { CXMLUtilities::CloneNode(Load(u"<a>text</a>")->documentElement(), u"b"); },
+        {[&] { CXMLUtilities::CloneNode(LoadXml(u"<a>text</a>")->documentElement(), u"b"); },
          "Invalid argument"},
     };
     for (const auto& [call, error] : refused)
@@ -158,7 +153,7 @@ TEST(XMLUtilities, ReadAndChangeWhatAQuerySelects) {
 }
 
 TEST(XMLUtilities, PutElementsWhereTheyBelong) {
-    const IXMLDOMDocument2Ptr document = Load(u"<r><A/><!-- --><B/><C><D e='1'/></C></r>");
+    const IXMLDOMDocument2Ptr document = LoadXml(u"<r><A/><!-- --><B/><C><D e='1'/></C></r>");
     const IXMLDOMNodePtr root = document->documentElement();
     CXMLUtilities::InsertChildAfter(root, document->createElement(u"N"), {u"A", u"B"});
     CXMLUtilities::InsertChildAfter(root->selectSingleNode(u"./A"), document->createElement(u"M"), {});
@@ -170,18 +165,29 @@ TEST(XMLUtilities, PutElementsWhereTheyBelong) {
                 testing::StrEq("<r><D e=\"1\"/><A><M/></A><!-- --><N/><E><D e=\"1\"/></E></r>"));
 }
 
-TEST(XmlBuilder, BuildsElementByElement) {
-    CXmlBuilder builder;
-    builder.AddElementNS(u"FDT", u"x-schema:Some.xml");
-    builder.AddElement(u"Item");
-    builder.SetAttribute(u"id", 7);
-    builder.MoveToParent();
-    builder.AddElement(u"Item");
-    EXPECT_EQ(text::ToUtf8(builder.GetXML()),
-              "<FDT xmlns=\"x-schema:Some.xml\"><Item id=\"7\"/><Item/></FDT>");
-    for (int i = 0; i < 3; ++i)
-        builder.MoveToParent();
-    EXPECT_EQ(Raised([&] { builder.SetAttribute(u"id", 7); }), "Invalid pointer");
+TEST(XmlBuilder, FillsTemplatesAndAddsElements) {
+    const CXmlBuilder fdt = CXmlBuilder::FdtDocument(u"x-schema:Some.xml");
+    const CXmlBuilder valve = fdt.AddElement(u"Valve", {{u"fdt:tag", u"<\"V\" & \n>"}, {u"open", true}});
+    valve.AddElement(u"fdt:Unit").AddElement(u"Entry", {{u"index", -1}, {u"limit", uint8_t{255}}});
+    valve.SetAttribute(u"open", false);
+    CXMLUtilities::InsertChildAfter(valve.GetElement(), valve.AddElement(u"First").GetElement(), {});
+    EXPECT_EQ(text::ToUtf8(valve.GetXML()),
+              "<?xml version=\"1.0\"?>\n"
+              "<FDT xmlns=\"x-schema:Some.xml\" xmlns:fdt=\"x-schema:FDTDataTypesSchema.xml\">"
+              "<Valve fdt:tag=\"&lt;&quot;V&quot; &amp; &#10;&gt;\" open=\"0\"><First/>"
+              "<fdt:Unit><Entry index=\"-1\" limit=\"255\"/></fdt:Unit></Valve></FDT>");
+
+    // What was written is found like what was read.
+    const IXMLDOMNodePtr unit = valve.GetElement()->selectSingleNode(u"./fdt:Unit");
+    ASSERT_TRUE(unit);
+    EXPECT_EQ(unit->namespaceURI(), u"x-schema:FDTDataTypesSchema.xml");
+    EXPECT_EQ(unit->firstChild()->namespaceURI(), u"x-schema:Some.xml");
+    CXmlBuilder(unit).AddElement(u"Late");
+    EXPECT_EQ(unit->childNodes()->length(), 2);
+
+    EXPECT_EQ(Raised([&] { fdt.AddElement(u"a b"); }), "Invalid argument");
+    EXPECT_EQ(Raised([&] { CXmlBuilder(valve.GetElement()->selectSingleNode(u"x")).AddElement(u"a"); }),
+              "Invalid pointer");
 }
 
 TEST(XmlNodeValueEnumerator, HandsOutOneValueAfterTheOther) {
@@ -208,14 +214,15 @@ TEST(XMLComparer, ComparesDataNotForm) {
         {u"<a xmlns:f='u' tag='1'/>", u"<a xmlns:f='u' f:tag='1'/>", false},
     };
     for (const auto& [first, second, equal] : cases)
-        EXPECT_EQ(CXMLComparer().Compare(Load(first)->documentElement(), Load(second)->documentElement()),
-                  equal)
+        EXPECT_EQ(
+            CXMLComparer().Compare(LoadXml(first)->documentElement(), LoadXml(second)->documentElement()),
+            equal)
             << text::ToUtf8(first);
 }
 
 TEST(Translator, FillsInTheTextsOfTheWholeDocument) {
     GetLanguageSupport()->AddText(u"A", u"Open");
-    const IXMLDOMDocument2Ptr document = Load(u"<m a='{A}'><b c='{}' d='{A' e='A'/></m>");
+    const IXMLDOMDocument2Ptr document = LoadXml(u"<m a='{A}'><b c='{}' d='{A' e='A'/></m>");
     CTranslator::TranslateAttributeValues(document->selectSingleNode(u"//b"));
     EXPECT_EQ(text::ToUtf8(document->xml()), "<m a=\"Open\"><b c=\"##\" d=\"{A\" e=\"A\"/></m>");
     EXPECT_EQ(Raised([] { CTranslator::TranslateAttributeValues(nullptr); }), "551 ");

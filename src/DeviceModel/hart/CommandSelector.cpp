@@ -35,7 +35,7 @@ bool CCommandSelector::HasCommandIdentifier(int32_t parameterId, bool write) con
 }
 
 bool CCommandIdentifierHelper::Parse(std::u16string_view xml) {
-    const IXMLDOMDocument2Ptr document = GetXMLLoader()->LoadFromString(xml, true, GetFdtNamespaceManager());
+    const IXMLDOMDocument2Ptr document = LoadValidXml(xml);
     const IXMLDOMNodePtr root = document->selectSingleNode(u"/CommandIdentifier");
     if (!root) return false;
     const auto number = [&](std::u16string_view attribute) {

@@ -16,7 +16,7 @@
 #include "foundation/Conversions.h"
 #include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
-#include "foundation/XMLUtilities.h"
+#include "foundation/XmlBuilder.h"
 #include "platform/text/Format.h"
 
 namespace {
@@ -54,15 +54,14 @@ std::u16string DescribeBusy(const CCommandIdentifier& identifier) {
 }
 
 std::u16string MakeResponseCodeInfo(const CCommandIdentifier& identifier, const CHARTResponseCode& code) {
-    CXmlBuilder document;
-    document.AddElement(u"ResponseCodeInfo");
-    document.SetAttribute(u"commandNumber", identifier.commandNumber);
-    document.SetAttribute(u"commandTransaction", identifier.transactionNumber);
-    document.SetAttribute(u"responseCode", code.GetCode());
-    document.SetAttribute(u"responseCodeType", static_cast<int32_t>(code.GetType()));
-    document.SetAttribute(u"responseCodeDescription", GetLanguageText(code.GetNameKey()));
-    document.SetAttribute(u"responseCodeHelp", u"");
-    return document.GetXML();
+    return CXmlBuilder(u"<ResponseCodeInfo/>",
+                       {{u"commandNumber", identifier.commandNumber},
+                        {u"commandTransaction", identifier.transactionNumber},
+                        {u"responseCode", code.GetCode()},
+                        {u"responseCodeType", static_cast<int32_t>(code.GetType())},
+                        {u"responseCodeDescription", GetLanguageText(code.GetNameKey())},
+                        {u"responseCodeHelp", u""}})
+        .GetXML();
 }
 
 }  // namespace

@@ -6,7 +6,7 @@
 #include "DeviceModel/parameters/ParameterBase.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/Threading.h"
-#include "foundation/XMLLoader.h"
+#include "foundation/XmlBuilder.h"
 
 namespace {
 
@@ -33,22 +33,19 @@ void CObserveService::RemoveObserved(int32_t parameterId) {
 // </ObserveUIParams>
 std::u16string CObserveService::GetObserveXML() {
     try {
-        const IXMLDOMDocument2Ptr document =
-            GetXMLLoader()->LoadFromString(u"<ObserveUIParams/>", true, GetNullNamespaceManager());
+        const CXmlBuilder observed(u"<ObserveUIParams/>");
         const IVirtualMemory& online = *environment_.parameters.GetMemory(MemoryKind::Online);
         // A device reply may be changing a label, or the parameter that a unit is the value of.
         const CAutoLock lock(environment_.parameters.GetLock());
         for (const int32_t id : observed_) {
             const CParameterBase* parameter = online.GetParameter(id);
             if (!parameter) continue;
-            const IXMLDOMElementPtr element = document->createElement(u"Parameter");
-            element->setAttribute(u"parameterID", static_cast<uint32_t>(id));
-            element->setAttribute(u"name", parameter->GetName());
-            element->setAttribute(u"label", GetLanguageText(parameter->GetLabel()));
-            element->setAttribute(u"unit", parameter->GetUnit());
-            document->documentElement()->appendChild(element);
+            observed.AddElement(u"Parameter", {{u"parameterID", id},
+                                               {u"name", parameter->GetName()},
+                                               {u"label", GetLanguageText(parameter->GetLabel())},
+                                               {u"unit", parameter->GetUnit()}});
         }
-        return document->xml();
+        return observed.GetXML();
     } catch (...) {
         return {};
     }

@@ -15,22 +15,15 @@
 #include "foundation/Threading.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
+#include "foundation/XmlBuilder.h"
 
 namespace {
 
 constexpr uint32_t kDataVersion = 1;
 
-constexpr std::u16string_view kTemplate =
-    u"<?xml version='1.0'?><DeviceModel version='0'><OnlineData/><OfflineData/><TestData/><AdditionalData/>"
-    u"</DeviceModel>";
-
 // The stored values count, whatever an updater makes of them.
 void RunUpdaters(IVirtualMemory& memory) {
     LogErrors(u"", u"CPersistenceService::ReadParameterData", [&] { memory.RunUpdaters(true); });
-}
-
-IXMLDOMDocument2Ptr Load(std::u16string_view xml) {
-    return GetXMLLoader()->LoadFromString(xml, true, GetNullNamespaceManager());
 }
 
 }  // namespace
@@ -76,10 +69,12 @@ std::u16string CPersistenceService::WriteToXML() {
     const Location here = u"CPersistenceService::WriteToXML";
     std::u16string xml;
     CBaseException error = HoldErrors(here, [&] {
-        const IXMLDOMDocument2Ptr document = Load(kTemplate);
-        WriteParameterData(document);
-        SaveAdditionalData(document);
-        xml = document->xml();
+        const CXmlBuilder model(u"<?xml version='1.0'?><DeviceModel/>");
+        model.SetAttribute(u"version", kDataVersion);
+        WriteParameterData(model);
+        model.AddElement(u"TestData");
+        SaveAdditionalData(model.AddElement(u"AdditionalData"));
+        xml = model.GetXML();
     });
     if (error.IsSet()) {
         Report(u"PERSISTENCE_SERVICE_ERROR_SAVING_DATA", u"Error during saving Device Model data.");
@@ -88,33 +83,28 @@ std::u16string CPersistenceService::WriteToXML() {
     return xml;
 }
 
-void CPersistenceService::WriteParameterData(const IXMLDOMDocument2Ptr& document) {
+void CPersistenceService::WriteParameterData(const CXmlBuilder& model) {
     const CAutoLock lock(parameters_.GetLock());
-    CXMLUtilities::SetAttributeValue(document, u"/DeviceModel", u"version",
-                                     CConversions::to_string(kDataVersion));
     const auto write = [&](std::u16string_view element, int32_t kind) {
+        const IXMLDOMElementPtr data = model.AddElement(element).GetElement();
         if (const CBinaryBuffer* values = parameters_.GetMemory(kind)->GetBuffer(false))
-            document->selectSingleNode(element)->putText(values->ToHexString());
+            data->putText(values->ToHexString());
     };
-    write(u"//OnlineData", MemoryKind::Online);
-    write(u"//OfflineData", MemoryKind::Offline);
+    write(u"OnlineData", MemoryKind::Online);
+    write(u"OfflineData", MemoryKind::Offline);
     writtenOfflineValues_ = OfflineValues();
 }
 
-void CPersistenceService::SaveAdditionalData(const IXMLDOMDocument2Ptr& document) const {
+void CPersistenceService::SaveAdditionalData(const CXmlBuilder& additionalData) const {
     RethrowErrors(u"CPersistenceService::SaveAdditionalData", [&] {
-        for (const auto& [name, part] : additionalData_) {
-            if (!part) continue;
-            const IXMLDOMElementPtr element = document->createElement(name);
-            element->setAttribute(name, part->WriteToXML());
-            document->selectSingleNode(u"//AdditionalData")->appendChild(element);
-        }
+        for (const auto& [name, part] : additionalData_)
+            if (part) additionalData.AddElement(name, {{name, part->WriteToXML()}});
     });
 }
 
 void CPersistenceService::ReadFromXML(std::u16string_view xml) {
     const CBaseException error = HoldErrors(u"CPersistenceService::ReadFromXML", [&] {
-        const IXMLDOMDocument2Ptr document = Load(xml);
+        const IXMLDOMDocument2Ptr document = LoadValidXml(xml);
         const std::u16string version =
             CXMLUtilities::GetAttributeValue(document, u"/DeviceModel", u"version", false);
         if (CConversions::to_ulong(version, 10) != kDataVersion) {

@@ -11,6 +11,7 @@
 #include "foundation/Persistence.h"
 #include "platform/xml/Dom.h"
 
+class CXmlBuilder;
 class ICommonServices;
 class IDTMNotification;
 class IParameters;
@@ -47,8 +48,8 @@ class CPersistenceService : public IPersistenceService, public IPersistence {
 
   private:
     const CBinaryBuffer& OfflineValues() const;
-    void WriteParameterData(const IXMLDOMDocument2Ptr& document);
-    void SaveAdditionalData(const IXMLDOMDocument2Ptr& document) const;
+    void WriteParameterData(const CXmlBuilder& model);
+    void SaveAdditionalData(const CXmlBuilder& additionalData) const;
     void ReadParameterData(const IXMLDOMDocument2Ptr& document);
     CBinaryBuffer ReadValues(const IXMLDOMDocument2Ptr& document, std::u16string_view element,
                              const CBinaryBuffer& initialValues) const;

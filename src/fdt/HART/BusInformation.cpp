@@ -23,25 +23,18 @@ void CBusInformation::ReadFromXML(std::u16string_view xml) {
 }
 
 std::u16string CBusInformation::BuildXML(std::u16string_view child,
-                                         std::initializer_list<Attribute> attributes) const {
-    CXmlBuilder builder;
-    builder.AddElementNS(u"BusInformation", kParameterSchema);
-    if (!readAccess_.empty() || !writeAccess_.empty()) builder.SetAttribute(u"xmlns:fdt", kDataTypesSchema);
-    builder.AddElementNS(child, kParameterSchema);
-    for (const auto& [name, value] : attributes)
-        builder.SetAttribute(name, value);
-    if (!readAccess_.empty()) builder.SetAttribute(u"fdt:readAccess", readAccess_);
-    if (!writeAccess_.empty()) builder.SetAttribute(u"fdt:writeAccess", writeAccess_);
-    return builder.GetXML();
+                                         CXmlBuilder::Attributes attributes) const {
+    const CXmlBuilder information(u"<BusInformation xmlns='x-schema:DTMParameterSchema.xml'/>");
+    if (!readAccess_.empty() || !writeAccess_.empty())
+        information.SetAttribute(u"xmlns:fdt", kDataTypesSchema);
+    const CXmlBuilder address = information.AddElement(child, attributes);
+    if (!readAccess_.empty()) address.SetAttribute(u"fdt:readAccess", readAccess_);
+    if (!writeAccess_.empty()) address.SetAttribute(u"fdt:writeAccess", writeAccess_);
+    return address.GetXML();
 }
 
 IXMLDOMNodePtr CBusInformation::BuildNode(const Location& caller) const {
-    return RethrowErrors(caller, [&] {
-        return GetXMLLoader()
-            ->LoadFromString(CreateXML(), false, GetNullNamespaceManager())
-            ->selectSingleNode(u"//BusInformation")
-            ->cloneNode(true);
-    });
+    return RethrowErrors(caller, [&] { return LoadXml(CreateXML())->documentElement()->cloneNode(true); });
 }
 
 void CBusInformation::ReadAccessRights(const IXMLDOMNodePtr& child) {
@@ -59,9 +52,8 @@ void CSlaveAddressInfo::Parse(std::u16string_view xml) {
         CNamespaceManager namespaces;
         namespaces.AddNamespace(u"dtmPara", kParameterSchema);
         namespaces.AddNamespace(u"fdt", kDataTypesSchema);
-        const IXMLDOMNodePtr child = GetXMLLoader()
-                                         ->LoadFromString(xml, false, namespaces)
-                                         ->selectSingleNode(u"//dtmPara:BusInformation/dtmPara:SlaveAddress");
+        const IXMLDOMNodePtr child =
+            LoadXml(xml, namespaces)->selectSingleNode(u"//dtmPara:BusInformation/dtmPara:SlaveAddress");
         std::u16string address;
         if (child) {
             address = CXMLUtilities::GetNodeValue(child, u"@slaveAddress", true);
@@ -108,8 +100,7 @@ uint8_t CSlaveAddressInfo::GetSlaveAddress() const {
 
 void CMasterSlaveBusInfo::Parse(std::u16string_view xml) {
     RethrowErrors(u"CMasterSlaveBusInfo::Parse", [&] {
-        const IXMLDOMDocument2Ptr document =
-            GetXMLLoader()->LoadFromString(xml, false, GetNullNamespaceManager());
+        const IXMLDOMDocument2Ptr document = LoadXml(xml);
         std::u16string address, configuration;
         IXMLDOMNodePtr child;
         if (document->selectSingleNode(u"//BusInformation")) {

@@ -3,14 +3,13 @@
 #pragma once
 
 #include <cstdint>
-#include <initializer_list>
 #include <memory>
 #include <string>
 #include <string_view>
-#include <utility>
 
 #include "foundation/Location.h"
 #include "foundation/Persistence.h"
+#include "foundation/XmlBuilder.h"
 #include "platform/xml/Dom.h"
 
 class CBusInformation : public IPersistence {
@@ -29,10 +28,8 @@ class CBusInformation : public IPersistence {
     virtual IXMLDOMNodePtr GetClonedNode() const = 0;              // the element, to be inserted elsewhere
 
   protected:
-    using Attribute = std::pair<std::u16string_view, std::u16string_view>;
-
     // The element with its one child, which carries the attributes and the access rights.
-    std::u16string BuildXML(std::u16string_view child, std::initializer_list<Attribute> attributes) const;
+    std::u16string BuildXML(std::u16string_view child, CXmlBuilder::Attributes attributes) const;
     IXMLDOMNodePtr BuildNode(const Location& caller) const;
     void ReadAccessRights(const IXMLDOMNodePtr& child);
 

@@ -12,6 +12,7 @@
 #include "foundation/Logger.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
+#include "foundation/XmlBuilder.h"
 #include "platform/com/Classes.h"
 
 using Threading::CScopedLock;
@@ -44,13 +45,9 @@ void CheckAccepted(HRESULT hr, VARIANT_BOOL accepted, const Location& caller) {
     if (accepted != VARIANT_TRUE) throw CBaseException(caller, CommunicationErrorCode::RequestDenied);
 }
 
-IXMLDOMDocument2Ptr Load(std::u16string_view xml) {
-    return GetXMLLoader()->LoadFromString(xml, false, GetNullNamespaceManager());
-}
-
 // A request as the log may show it: how many bytes it carries, but not which.
 std::u16string WithoutData(std::u16string_view request) {
-    const IXMLDOMDocument2Ptr document = Load(request);
+    const IXMLDOMDocument2Ptr document = LoadXml(request);
     const size_t digits = CXMLUtilities::GetNodeValue(document, u"//@byteArray", false).size();
     CXMLUtilities::SetNodeValue(document, u"//@byteArray",
                                 CConversions::to_string(static_cast<uint32_t>(digits / 2)) + u" bytes");
@@ -58,38 +55,13 @@ std::u16string WithoutData(std::u16string_view request) {
 }
 
 SchemaVersion ReadParentVersion(std::u16string_view versionDocument) {
-    CNamespaceManager namespaces;
-    namespaces.AddNamespace(u"dtmInfo", u"x-schema:DTMInformationSchema.xml");
-    const IXMLDOMDocument2Ptr document = GetXMLLoader()->LoadFromString(versionDocument, false, namespaces);
+    const IXMLDOMDocument2Ptr document = LoadXml(versionDocument);
     const auto read = [&](std::u16string_view name) {
         const uint32_t number = CConversions::to_ulong(
             CXMLUtilities::GetAttributeValue(document, u"//dtmInfo:FDTVersion", name, false), 10);
         return static_cast<int32_t>(std::min<uint32_t>(number, std::numeric_limits<int32_t>::max()));
     };
     return {read(u"major"), read(u"minor"), read(u"release"), read(u"build")};
-}
-
-std::u16string EscapeAttribute(std::u16string_view value) {
-    std::u16string escaped;
-    for (const char16_t character : value) {
-        switch (character) {
-            case u'&':
-                escaped += u"&amp;";
-                break;
-            case u'<':
-                escaped += u"&lt;";
-                break;
-            case u'>':
-                escaped += u"&gt;";
-                break;
-            case u'\'':
-                escaped += u"&apos;";
-                break;
-            default:
-                escaped += character;
-        }
-    }
-    return escaped;
 }
 
 }  // namespace
@@ -147,8 +119,9 @@ void CCommunicationProviderEx::ShutdownConnection() {
             const Connection connection = GetConnection();
             if (connection.reference.empty()) return FlushResponses();  // nor may a connect still succeed
             // Not CHartXMLBuilder's: the provider serves any protocol, so this abort names no schema.
-            request = u"<?xml version='1.0' ?><FDT>\t<Abort communicationReference='" +
-                      EscapeAttribute(connection.reference) + u"' /></FDT>";
+            request = CXmlBuilder(u"<?xml version='1.0'?><FDT/>")
+                          .AddElement(u"Abort", {{u"communicationReference", connection.reference}})
+                          .GetXML();
             pendingRequests_.AbortAll();
             parent = connection.interfaceAccess->GetCommunication();
         }
@@ -494,7 +467,7 @@ void CCommunicationProviderEx::HandleConnectResponse(std::u16string_view invokeI
 std::u16string CCommunicationProviderEx::ExtractCommunicationReference(std::u16string_view response) const {
     std::u16string reference;
     LogErrors(GetTag(), u"CCommunicationProviderEx::ExtractCommunicationReference", [&] {
-        const IXMLDOMDocument2Ptr document = Load(response);
+        const IXMLDOMDocument2Ptr document = LoadXml(response);
         reference = CXMLUtilities::GetNodeValue(document, u"//@communicationReference", false);
         if (reference.empty())
             reference = CXMLUtilities::GetNodeValue(document, u"//@fftypes:communicationReference", false);
@@ -527,7 +500,7 @@ void CCommunicationProviderEx::OnDisconnectResponse(BSTR invokeId, BSTR response
 bool CCommunicationProviderEx::HasCommunicationError(std::u16string_view response) const {
     bool hasError = true;
     LogErrors(GetTag(), u"CCommunicationProviderEx::HasCommunicationError", [&] {
-        hasError = !CXMLUtilities::GetNodeValue(Load(response), u"//@communicationError", false).empty();
+        hasError = !CXMLUtilities::GetNodeValue(LoadXml(response), u"//@communicationError", false).empty();
     });
     return hasError;
 }

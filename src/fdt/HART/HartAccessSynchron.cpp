@@ -137,8 +137,8 @@ SchemaVersion CHartAccessSynchron::GetInstalledSchemaVersion() const {
     SchemaVersion version;
     // Without a schema, or with an odd one, the oldest version is assumed.
     static_cast<void>(HoldErrors(u"CHartAccessSynchron::GetInstalledSchemaVersion", [&] {
-        const IXMLDOMDocument2Ptr document = GetXMLLoader()->LoadFromString(
-            builder_.CreateConnectRequest(u"tag", 1, u"systag"), true, GetNullNamespaceManager());
+        const IXMLDOMDocument2Ptr document =
+            LoadValidXml(builder_.CreateConnectRequest(u"tag", 1, u"systag"));
         version.Parse(CXMLUtilities::GetAttributeValue(document, u"//FDT", u"schemaVersion", false));
     }));
     return version;

@@ -4,27 +4,15 @@
 #include "foundation/FdtEnumTexts.h"
 #include "foundation/Guards.h"
 #include "foundation/XMLLoader.h"
-#include "foundation/XMLUtilities.h"
+#include "foundation/XmlBuilder.h"
 
 namespace {
 
 constexpr std::u16string_view kDataTypes = u"x-schema:FDTDataTypesSchema.xml";
 
-IXMLDOMDocument2Ptr Load(std::u16string_view xml,
-                         const INamespaceManager& namespaces = GetNullNamespaceManager()) {
-    return GetXMLLoader()->LoadFromString(xml, false, namespaces);
-}
-
-// A request document around its one element, whose attributes are still to be filled.
-IXMLDOMDocument2Ptr LoadRequest(std::u16string_view element) {
-    std::u16string xml =
-        u"<?xml version='1.0'?><FDT xmlns='x-schema:FDTHARTCommunicationSchema.xml'"
-        u" xmlns:fdt='x-schema:FDTDataTypesSchema.xml'>";
-    return Load(xml.append(element).append(u"</FDT>"));
-}
-
-void SetReference(const IXMLDOMDocument2Ptr& document, std::u16string_view communicationReference) {
-    CXMLUtilities::SetNodeValue(document, u"//@communicationReference", communicationReference);
+CXmlBuilder NewRequest(std::u16string_view element, CXmlBuilder::Attributes attributes) {
+    return CXmlBuilder::FdtDocument(u"x-schema:FDTHARTCommunicationSchema.xml")
+        .AddElement(element, attributes);
 }
 
 // The prefixes of the queries on answers.
@@ -47,44 +35,33 @@ const INamespaceManager& AnswerNamespaces() {
 
 std::u16string CHartXMLBuilder::CreateConnectRequest(std::u16string_view tag, uint8_t shortAddress,
                                                      std::u16string_view systemTag) const {
-    const IXMLDOMDocument2Ptr document =
-        LoadRequest(u"<ConnectRequest fdt:tag=''><ShortAddress shortAddress=''/></ConnectRequest>");
-    CXMLUtilities::SetNodeValue(document, u"//@fdt:tag", tag);
-    CXMLUtilities::SetNodeValue(document, u"//@shortAddress", CConversions::to_string(shortAddress));
+    const CXmlBuilder request = NewRequest(u"ConnectRequest", {{u"fdt:tag", tag}});
     if (version_.Compare({1, 2, 1, 0}) >= 0 && !systemTag.empty())
-        CXMLUtilities::SetAttributeValue(document, u"//ConnectRequest", u"fdt:systemTag", systemTag);
-    return document->xml();
+        request.SetAttribute(u"fdt:systemTag", systemTag);
+    request.AddElement(u"ShortAddress", {{u"shortAddress", shortAddress}});
+    return request.GetXML();
 }
 
 std::u16string CHartXMLBuilder::CreateDisconnectRequest(std::u16string_view communicationReference) const {
-    const IXMLDOMDocument2Ptr document = LoadRequest(u"<DisconnectRequest communicationReference=''/>");
-    SetReference(document, communicationReference);
-    return document->xml();
+    return NewRequest(u"DisconnectRequest", {{u"communicationReference", communicationReference}}).GetXML();
 }
 
 std::u16string CHartXMLBuilder::CreateDataExchangeRequest(uint8_t command,
                                                           std::u16string_view communicationReference,
                                                           std::u16string_view data) const {
-    const IXMLDOMDocument2Ptr document =
-        LoadRequest(u"<DataExchangeRequest commandNumber='' communicationReference=''/>");
-    CXMLUtilities::SetNodeValue(document, u"//@commandNumber", CConversions::to_string(command));
-    SetReference(document, communicationReference);
-    if (!data.empty()) {
-        const IXMLDOMElementPtr element = document->createElement(u"fdt:CommunicationData");
-        element->setAttribute(u"byteArray", data);
-        CXMLUtilities::AppendChildAt(document, u"//DataExchangeRequest", element, false, false);
-    }
-    return document->xml();
+    const CXmlBuilder request =
+        NewRequest(u"DataExchangeRequest",
+                   {{u"commandNumber", command}, {u"communicationReference", communicationReference}});
+    if (!data.empty()) request.AddElement(u"fdt:CommunicationData", {{u"byteArray", data}});
+    return request.GetXML();
 }
 
 std::u16string CHartXMLBuilder::CreateAbort(std::u16string_view communicationReference) const {
-    const IXMLDOMDocument2Ptr document = LoadRequest(u"<Abort communicationReference=''/>");
-    SetReference(document, communicationReference);
-    return document->xml();
+    return NewRequest(u"Abort", {{u"communicationReference", communicationReference}}).GetXML();
 }
 
 void CHartXMLExtractor::LoadXML(std::u16string_view response) {
-    RethrowErrors(u"CHartXMLExtractor::LoadXML", [&] { document_ = Load(response, AnswerNamespaces()); });
+    RethrowErrors(u"CHartXMLExtractor::LoadXML", [&] { document_ = LoadXml(response, AnswerNamespaces()); });
 }
 
 IXMLDOMNodePtr CHartXMLExtractor::GetNode(std::u16string_view xpath, bool required) const {
@@ -123,21 +100,19 @@ uint8_t CHartXMLExtractor::GetByte(std::u16string_view xpath) const {
 }
 
 bool ContainsCommunicationError(std::u16string_view response) {
-    return bool(Load(response, AnswerNamespaces())->selectSingleNode(u"//fdt:CommunicationError"));
+    return bool(LoadXml(response)->selectSingleNode(u"//fdt:CommunicationError"));
 }
 
 std::u16string BuildCommunicationErrorXml(int32_t communicationError, std::u16string_view tag,
                                           std::u16string_view errorCode, std::u16string_view descriptor,
                                           std::u16string_view rootNamespace) {
-    CXmlBuilder builder;
-    if (rootNamespace.empty())
-        builder.AddElement(u"FDT");
-    else
-        builder.AddElementNS(u"FDT", rootNamespace);
-    builder.AddElementNS(u"CommunicationError", kDataTypes);
-    builder.SetAttribute(u"communicationError", CommunicationErrorToString(communicationError));
-    builder.SetAttribute(u"tag", tag);
-    if (!errorCode.empty()) builder.SetAttribute(u"errorCode", errorCode);
-    if (!descriptor.empty()) builder.SetAttribute(u"descriptor", descriptor);
-    return builder.GetXML();
+    const CXmlBuilder root(u"<FDT/>");
+    if (!rootNamespace.empty()) root.SetAttribute(u"xmlns", rootNamespace);
+    const CXmlBuilder error = root.AddElement(
+        u"CommunicationError", {{u"xmlns", kDataTypes},
+                                {u"communicationError", CommunicationErrorToString(communicationError)},
+                                {u"tag", tag}});
+    if (!errorCode.empty()) error.SetAttribute(u"errorCode", errorCode);
+    if (!descriptor.empty()) error.SetAttribute(u"descriptor", descriptor);
+    return root.GetXML();
 }

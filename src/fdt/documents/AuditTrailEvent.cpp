@@ -2,40 +2,33 @@
 
 #include "foundation/Exceptions.h"
 #include "foundation/XMLLoader.h"
-#include "foundation/XMLUtilities.h"
+#include "foundation/XmlBuilder.h"
+
+namespace {
+
+CXmlBuilder NewEvent() {
+    return CXmlBuilder::FdtDocument(u"x-schema:DTMAuditTrailSchema.xml").AddElement(u"AuditTrailEvent");
+}
+
+}  // namespace
 
 void CAuditTrailEvent::InitFunctionEvent(std::u16string_view displayText) {
-    LoadTemplate(u"<AuditTrailFunctionEvent fdt:display=''/>");
-    CXMLUtilities::SetAttributeValue(document_, u"//AuditTrailFunctionEvent", u"fdt:display", displayText);
+    const CXmlBuilder event = NewEvent();
+    event.AddElement(u"AuditTrailFunctionEvent", {{u"fdt:display", displayText}});
+    xml_ = event.GetXML();
 }
 
 void CAuditTrailEvent::InitVariableEvent(std::u16string_view variable, std::u16string_view oldDisplayText,
                                          std::u16string_view newDisplayText) {
-    LoadTemplate(
-        u"<AuditTrailVariableEvent fdt:name=''>"
-        u"<ChangedFrom><AuditTrailVariable fdt:display=''/></ChangedFrom>"
-        u"<ChangedTo><AuditTrailVariable fdt:display=''/></ChangedTo>"
-        u"</AuditTrailVariableEvent>");
-    CXMLUtilities::SetAttributeValue(document_, u"//AuditTrailVariableEvent", u"fdt:name", variable);
-    CXMLUtilities::SetAttributeValue(document_, u"//ChangedFrom/AuditTrailVariable", u"fdt:display",
-                                     oldDisplayText);
-    CXMLUtilities::SetAttributeValue(document_, u"//ChangedTo/AuditTrailVariable", u"fdt:display",
-                                     newDisplayText);
-}
-
-void CAuditTrailEvent::LoadTemplate(std::u16string_view event) {
-    document_ = nullptr;
-    std::u16string xml =
-        u"<?xml version='1.0'?><FDT xmlns='x-schema:DTMAuditTrailSchema.xml'"
-        u" xmlns:fdt='x-schema:FDTDataTypesSchema.xml'><AuditTrailEvent>";
-    xml.append(event).append(u"</AuditTrailEvent></FDT>");
-    document_ = GetXMLLoader()->LoadFromString(xml, false, GetNullNamespaceManager());
+    const CXmlBuilder event = NewEvent().AddElement(u"AuditTrailVariableEvent", {{u"fdt:name", variable}});
+    event.AddElement(u"ChangedFrom").AddElement(u"AuditTrailVariable", {{u"fdt:display", oldDisplayText}});
+    event.AddElement(u"ChangedTo").AddElement(u"AuditTrailVariable", {{u"fdt:display", newDisplayText}});
+    xml_ = event.GetXML();
 }
 
 std::u16string CAuditTrailEvent::GetXML() const {
     constexpr const char16_t* kHere = u"CAuditTrailEvent::GetXML";
-    if (!document_) throw CBaseException(kHere, ErrorCode::NotInitialized);
-    std::u16string xml = document_->xml();
-    GetXMLLoader()->Validate(kHere, xml, true);
-    return xml;
+    if (xml_.empty()) throw CBaseException(kHere, ErrorCode::NotInitialized);
+    GetXMLLoader()->Validate(kHere, xml_, true);
+    return xml_;
 }

@@ -4,8 +4,6 @@
 #include <string>
 #include <string_view>
 
-#include "platform/xml/Dom.h"
-
 class CAuditTrailEvent {
   public:
     virtual ~CAuditTrailEvent() = default;
@@ -18,7 +16,5 @@ class CAuditTrailEvent {
     std::u16string GetXML() const;
 
   private:
-    void LoadTemplate(std::u16string_view event);
-
-    IXMLDOMDocument2Ptr document_;
+    std::u16string xml_;  // empty: nothing is prepared
 };
