@@ -121,7 +121,7 @@ std::u16string FindData(std::u16string_view name) {
 
 void LoadTextsAndSchemas() {
     GetLanguageSupport()->SetLanguageFromFile(FindData(u"NLS\\Language.xml"), u"1033", false);
-    GetXMLLoader()->AddSchemaFolder(FindData(u"schemas"), false);
+    GetXMLLoader()->AddSchemaFolder(FindData(u"schemas\\1.2.1"), true);
 }
 
 bool RunProgram(const ProgramOptions& options, Console& console) {

@@ -1,6 +1,6 @@
 #include "fdt/documents/Documentation.h"
 
-#include "support/ErrorOf.h"
+#include "support/FrameSchemas.h"
 
 namespace {
 
@@ -48,6 +48,8 @@ TEST(Documentation, PrintsValuesWithUnitsAndLimitsInNestedLists) {
                           "</DocumentVariable>"
                           "<DocumentVariable fdt:name=\"Tag\" fdt:display=\"&lt;V &amp; 1&gt;\" "
                           "fdt:statusFlag=\"\"/></DocumentVariables></FDT>"));
+    for (const char* version : {"1.2", "1.2.1"})
+        EXPECT_EQ(FrameSchemas(version).Refuse(page.GetXML()), "") << version;
 }
 
 TEST(Documentation, AStepWithoutWhatItDescribesIsRefused) {

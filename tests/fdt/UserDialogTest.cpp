@@ -2,7 +2,7 @@
 
 #include "fdt/documents/AuditTrailEvent.h"
 #include "fdt/dtm/ContainerServices.h"
-#include "support/ErrorOf.h"
+#include "support/FrameSchemas.h"
 #include "support/GlobalLog.h"
 
 namespace {
@@ -22,6 +22,7 @@ std::string Message(const std::string& attributes, const std::string& text) {
 }
 
 TEST(UserDialog, AMessageReachesTheFrameIntact) {
+    const FrameSchemas frame("1.2");
     Container container;
     CUserDialog(&container).ShowDialog(MessageType::Stop, u"\"V\"", u"a < b & c");
     EXPECT_THAT(container.shown,
@@ -50,6 +51,7 @@ TEST(UserDialog, AQuestionAnswersTheButtonOrNone) {
 }
 
 TEST(AuditTrailEvent, TellsWhatWasDoneOrWhatChanged) {
+    const FrameSchemas frame("1.2");
     CAuditTrailEvent event;
     EXPECT_EQ(Raised([&] { event.GetXML(); }), "528 ");
     event.InitFunctionEvent(u"Upload & go");

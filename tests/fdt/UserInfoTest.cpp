@@ -1,6 +1,6 @@
 #include "fdt/documents/UserInfo.h"
 
-#include "support/ErrorOf.h"
+#include "support/FrameSchemas.h"
 
 namespace {
 
@@ -10,6 +10,7 @@ std::u16string User(std::u16string_view attributes) {
 }
 
 TEST(UserInfo, TellsLevelAndRights) {
+    const FrameSchemas frame("1.2");
     CUserInfo user;
     EXPECT_EQ(user.GetUserLevel(), 0);
     EXPECT_EQ(ErrorOf([&] { user.IsAdministrator(); }), ErrorCode::NotInitialized);
@@ -27,11 +28,15 @@ TEST(UserInfo, TellsLevelAndRights) {
 }
 
 TEST(UserInfo, ARefusedDocumentGivesNobodyRights) {
+    const FrameSchemas frame("1.2");
     CUserInfo user;
     user.LoadFromXML(User(u"userLevel='operator' administrator='0' oemService='0'"));
     for (const std::u16string_view refused : {
              u"<FDT userLevel='planningEngineer' administrator='1' oemService='1'",
              u"<FDT userLevel='planningEngineer' administrator='1' oemService='1'/>",
+             u"<FDT xmlns='x-schema:FDTUserInformationSchema.xml'><FDTUserInformation "
+             u"userLevel='maintenance' "
+             u"administrator='1' oemService='1' other=''/></FDT>",
          }) {
         EXPECT_EQ(ErrorOf([&] { user.LoadFromXML(refused); }), ErrorCode::InvalidXml);
         EXPECT_EQ(user.GetUserLevel(), 1);

@@ -22,7 +22,7 @@ IXMLDOMDocument2Ptr Check(std::u16string_view xml) {
         const auto cache = CreateInstance<IXMLDOMSchemaCollection>(CLSID_XMLSchemaCache30);
         for (const char16_t* name : {u"FDTDataTypesSchema.xml", u"FDTHARTCommunicationSchema.xml"})
             cache->add(u"x-schema:" + std::u16string(name),
-                       files::FromNative(PROJECT_DATA "/schemas/" + text::ToUtf8(name)));
+                       files::FromNative(PROJECT_DATA "/schemas/1.2.1/" + text::ToUtf8(name)));
         return cache;
     }();
     const auto document = CreateInstance<IXMLDOMDocument2>(CLSID_DOMDocument30);
