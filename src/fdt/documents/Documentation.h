@@ -37,7 +37,6 @@ class CDocumentation {
     std::u16string GetXML() const;  // empty without a document
 
   private:
-    IXMLDOMDocument2Ptr document_;
-    IXMLDOMNodePtr currentList_;
+    IXMLDOMNodePtr currentList_;      // null: there is no document
     IXMLDOMNodePtr currentVariable_;  // null right after a change of list
 };

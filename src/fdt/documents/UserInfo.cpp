@@ -7,7 +7,7 @@
 
 void CUserInfo::LoadFromXML(std::u16string_view xml) {
     RethrowErrors(u"CUserInfo::LoadFromXML", [&] {
-        IXMLDOMDocument2Ptr document = GetXMLLoader()->LoadFromString(xml, true, GetFdtNamespaceManager());
+        IXMLDOMDocument2Ptr document = LoadValidXml(xml);
         GetXMLLoader()->CheckNamespace(document, u"x-schema:FDTUserInformationSchema.xml");
         document_ = std::move(document);
     });
