@@ -29,7 +29,8 @@ class ICommunication {
     virtual void ReadParameter(int32_t parameterId) = 0;
     // False: the device didn't take the value; user or log were told why. A failed transfer raises.
     virtual bool WriteParameter(int32_t parameterId, bool readBackDependents) = 0;
-    // False: the device didn't take the value of a write, or the request names nothing to do.
+    // False: the device didn't take the value of a write or didn't carry out the command, and user or log
+    // were told why; or the request names nothing to do.
     virtual bool HandleCommunicationRequest(const CCommunicationRequest& request) = 0;
     // The optimizer: knows what the present pass has read already. Null: every read is sent.
     virtual ICommunicationOptimizer* GetObserver() const = 0;

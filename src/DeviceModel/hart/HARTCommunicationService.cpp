@@ -4,10 +4,12 @@
 
 #include "DeviceModel/BaseLibraryInterfaces.h"
 #include "DeviceModel/hart/AutoHARTAccessRelease.h"
+#include "DeviceModel/hart/CommandData.h"
 #include "DeviceModel/parameters/CommonServices.h"
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/NumericValueWrapper.h"
 #include "DeviceModel/parameters/ParameterBase.h"
+#include "DeviceModel/parameters/ParameterNames.h"
 #include "DeviceModel/parameters/StandardHartParameters.h"
 #include "fdt/HART/ErrorCodes.h"
 #include "fdt/HART/HartAccessSynchron.h"
@@ -46,11 +48,6 @@ bool IsBusy(const CDataExchangeStatus& status) {
 // The device didn't carry the command out. Warnings tell about one that it did.
 bool IsRefusal(ResponseType type) {
     return type >= ResponseType::DataEntryError && type <= ResponseType::MiscError;
-}
-
-std::u16string DescribeBusy(const CCommandIdentifier& identifier) {
-    return text::Format(GetLanguageText(u"COMMUNICATION_HART_RETRIES_EXCEEDED"), identifier.commandNumber,
-                        identifier.transactionNumber);
 }
 
 std::u16string MakeResponseCodeInfo(const CCommandIdentifier& identifier, const CHARTResponseCode& code) {
@@ -183,11 +180,11 @@ std::u16string CHARTCommunicationService::Exchange(const CCommandIdentifier& ide
 }
 
 void CHARTCommunicationService::CheckAndStoreReply(const CCommandIdentifier& identifier,
-                                                   const CDataExchangeStatus& status,
-                                                   std::u16string_view reply) {
+                                                   CDataExchangeStatus& status, std::u16string_view reply) {
     if (status.code != 0) return SignalNothingReceived(identifier);
-    if (reply.empty()) return;
     const uint32_t expected = assembler_.GetExpectedResponseLength(identifier);
+    status.isDataMissing = reply.empty() && expected > 0;
+    if (reply.empty()) return;
     const auto actual = static_cast<uint32_t>(reply.size() / 2);
     if (actual != expected) {
         Log(Severity::Warning, u"Retrieved data length does not equal the expected data length:",
@@ -267,16 +264,41 @@ void CHARTCommunicationService::AnalyseResponseCode(uint8_t code, const CCommand
         uiManager_->NotifyAllControls(kResponseCodeInfo, MakeResponseCodeInfo(identifier, *known));
     if (code == 0) return;
 
-    const std::u16string message = text::Format(
-        GetLanguageText(u"HART_COMMUNICATION_SERVICE_RESPONSE_CODE_MESSAGE"), identifier.commandNumber,
-        identifier.transactionNumber, uint32_t{code}, GetLanguageText(known->GetNameKey()));
-    const ResponseType type = known->GetType();
+    // That it is busy was told after the last retry.
+    TellAnswer(identifier, code == kBusy ? ResponseType::Success : known->GetType(),
+               GetLanguageText(known->GetNameKey()));
+}
+
+void CHARTCommunicationService::TellAnswer(const CCommandIdentifier& identifier, ResponseType type,
+                                           std::u16string_view answer) {
+    if (isResponseCodeHandlingSuppressed_) return;
+    const std::u16string message =
+        text::Format(GetLanguageText(u"HART_COMMUNICATION_SERVICE_RESPONSE_CODE_MESSAGE"),
+                     DescribeValues(identifier), answer);
     const bool refused = IsRefusal(type);
-    if (userDialog_ && code != kBusy && (refused || type == ResponseType::MiscWarning))
+    if (userDialog_ && (refused || type == ResponseType::MiscWarning))
         userDialog_->ShowDialog(refused ? MessageType::Stop : MessageType::Information,
                                 GetLanguageText(u"RESPONSE_CODE"), message, MessageButtons::Ok,
                                 DefaultButton::Ok);
     Log(Severity::Trace, message);
+}
+
+// People know settings, not commands. Only those that carry none go by their number.
+std::u16string CHARTCommunicationService::DescribeValues(const CCommandIdentifier& identifier) const {
+    const IVirtualMemory& memory = GetCurrentMemory();
+    std::vector<int32_t> ids;
+    if (const CTransaction* transaction = assembler_.FindTransaction(identifier))
+        for (const CTransactionItem& item : transaction->GetRequestItems().empty()
+                                                ? transaction->GetResponseItems()
+                                                : transaction->GetRequestItems())
+            if (const CPrimitiveParameter* value = FindCarriedParameter(memory, item))
+                ids.push_back(value->GetId());
+    const std::u16string names = NameParameters(memory, ids);
+    return names.empty() ? text::Format(GetLanguageText(u"HART_COMMAND"), identifier.commandNumber) : names;
+}
+
+std::u16string CHARTCommunicationService::DescribeBusy(const CCommandIdentifier& identifier) const {
+    return text::Format(GetLanguageText(u"COMMUNICATION_HART_RETRIES_EXCEEDED"), DescribeValues(identifier));
 }
 
 const CHARTResponseCode* CHARTCommunicationService::FindResponseCode(const CCommandIdentifier& identifier,
@@ -294,7 +316,12 @@ void CHARTCommunicationService::ExecuteReadCommand(const CCommandIdentifier& ide
     const Location here = u"CHARTCommunicationService::ExecuteReadCommand";
     const CTransaction& transaction = GetTransaction(identifier, here);
     ExecutePossiblePreReadActions(transaction);
-    RequireAnswer(ExecuteCommand(identifier), identifier, here);
+    const CDataExchangeStatus status = ExecuteCommand(identifier);
+    RequireAnswer(status, identifier, here);
+    if (IsCarriedOut(status, identifier) && status.isDataMissing) {
+        SignalNothingReceived(identifier);
+        TellAnswer(identifier, ResponseType::MiscError, GetLanguageText(u"RESPONSE_WITHOUT_VALUES"));
+    }
     ExecutePossiblePostReadActions(transaction);
 }
 
@@ -304,11 +331,7 @@ bool CHARTCommunicationService::ExecuteWriteCommand(const CCommandIdentifier& id
     ExecutePossiblePreWriteActions(transaction);
     const CDataExchangeStatus status = ExecuteCommand(identifier);
     RequireAnswer(status, identifier, here);
-    if (!status.Succeeded()) {
-        const CHARTResponseCode* code =
-            status.isCommandResponse ? FindResponseCode(identifier, status.code) : nullptr;
-        return code && !IsRefusal(code->GetType());
-    }
+    if (!status.Succeeded()) return IsCarriedOut(status, identifier);
     if (dtmStatus_) dtmStatus_->SetIsModifiedInDevice(true);
     ExecutePossiblePostWriteActions(transaction);
     return true;
@@ -323,26 +346,46 @@ const CTransaction& CHARTCommunicationService::GetTransaction(const CCommandIden
                                       identifier.commandNumber, identifier.transactionNumber));
 }
 
+bool CHARTCommunicationService::IsAnswered(const CDataExchangeStatus& status) {
+    if (IsBusy(status)) return false;
+    if (status.isCommandResponse || status.code == 0) return true;
+    SignalError(GetLanguageText(u"HART_REQUEST_GARBLED"));
+    return false;
+}
+
+// The analysis has told what the command table knows about a code.
+bool CHARTCommunicationService::IsCarriedOut(const CDataExchangeStatus& status,
+                                             const CCommandIdentifier& identifier) {
+    if (status.Succeeded()) return true;
+    if (const CHARTResponseCode* known = FindResponseCode(identifier, status.code))
+        return !IsRefusal(known->GetType());
+    TellAnswer(identifier, ResponseType::MiscError,
+               text::Format(GetLanguageText(u"UNKNOWN_RESPONSE_CODE"), uint32_t{status.code}));
+    return false;
+}
+
 // A transfer that the bus lost or that the device never got round to isn't one.
 void CHARTCommunicationService::RequireAnswer(const CDataExchangeStatus& status,
                                               const CCommandIdentifier& identifier, const Location& caller) {
+    if (IsAnswered(status)) return;
     if (IsBusy(status)) throw CBaseException(caller, DescribeBusy(identifier), {});
-    if (!status.isCommandResponse && status.code != 0)
-        throw CBaseException(caller, CommunicationErrorCode::CommunicationError,
-                             text::Format(u"Communication status %u", uint32_t{status.code}));
+    throw CBaseException(caller, CommunicationErrorCode::CommunicationError,
+                         text::Format(u"Communication status %u", uint32_t{status.code}));
 }
 
 bool CHARTCommunicationService::HandleCommunicationRequest(const CCommunicationRequest& request) {
     if (request.kind != CCommunicationRequest::Kind::Command)
         return CCommunicationService::HandleCommunicationRequest(request);
+    const Location here = u"CHARTCommunicationService::HandleCommunicationRequest";
     CCommandIdentifierHelper command;
     if (!command.Parse(request.command)) {
-        Log(Severity::Error, u"The request names no command",
-            u"CHARTCommunicationService::HandleCommunicationRequest");
+        Log(Severity::Error, u"The request names no command", here.Text());
         return false;
     }
-    ExecuteCommand({command.GetCommandNumber(), command.GetTransactionNumber()});
-    return true;
+    const CCommandIdentifier identifier(command.GetCommandNumber(), command.GetTransactionNumber());
+    GetTransaction(identifier, here);
+    const CDataExchangeStatus status = ExecuteCommand(identifier);
+    return IsAnswered(status) && IsCarriedOut(status, identifier);
 }
 
 CCommandIdentifier CHARTCommunicationService::GetCommandIdentifierForParameterRead(int32_t parameterId) {

@@ -49,7 +49,7 @@ class CHARTCommunicationService : public CCommunicationService,
     std::u16string Exchange(const CCommandIdentifier& identifier, std::u16string_view request,
                             uint32_t accessWait, CDataExchangeStatus& status);
     CDataExchangeStatus ExecuteOnce(const CCommandIdentifier& identifier);
-    void CheckAndStoreReply(const CCommandIdentifier& identifier, const CDataExchangeStatus& status,
+    void CheckAndStoreReply(const CCommandIdentifier& identifier, CDataExchangeStatus& status,
                             std::u16string_view reply);
     void StoreReply(const CCommandIdentifier& identifier, std::u16string_view reply);
     void SignalNothingReceived(const CCommandIdentifier& identifier);
@@ -60,8 +60,15 @@ class CHARTCommunicationService : public CCommunicationService,
     const CHARTResponseCode* FindResponseCode(const CCommandIdentifier& identifier, uint8_t code) const;
 
     const CTransaction& GetTransaction(const CCommandIdentifier& identifier, const Location& caller) const;
-    static void RequireAnswer(const CDataExchangeStatus& status, const CCommandIdentifier& identifier,
-                              const Location& caller);
+    // What became of a command that somebody waits for. Whatever they say no to has been told to the user.
+    bool IsAnswered(const CDataExchangeStatus& status);
+    bool IsCarriedOut(const CDataExchangeStatus& status, const CCommandIdentifier& identifier);
+    void RequireAnswer(const CDataExchangeStatus& status, const CCommandIdentifier& identifier,
+                       const Location& caller);
+
+    std::u16string DescribeValues(const CCommandIdentifier& identifier) const;  // that the command carries
+    std::u16string DescribeBusy(const CCommandIdentifier& identifier) const;
+    void TellAnswer(const CCommandIdentifier& identifier, ResponseType type, std::u16string_view answer);
 
     CCommandIdentifier SelectCommand(int32_t parameterId, bool write, const Location& caller);
     void ApplyRequestParameterPreset(const CCommandIdentifier& identifier);
