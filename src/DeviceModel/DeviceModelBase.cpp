@@ -127,7 +127,9 @@ void CDeviceModelBase::CreateFDTServices() {
 
 CDeviceModelBase::UpDownloadServices CDeviceModelBase::CreateUpDownloadServices(
     const CUpDownLoadEnvironment& environment) {
-    return {std::make_unique<CUploadService>(environment), std::make_unique<CDownloadService>(environment)};
+    auto download = std::make_unique<CDownloadService>(environment);
+    auto upload = std::make_unique<CUploadService>(environment, *download);
+    return {std::move(upload), std::move(download)};
 }
 
 std::unique_ptr<IObserveService> CDeviceModelBase::CreateObserveService(

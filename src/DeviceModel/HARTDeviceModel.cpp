@@ -31,8 +31,9 @@ std::unique_ptr<IIdentificationService> CHARTDeviceModel::Callback_CreateIdentif
 
 CDeviceModelBase::UpDownloadServices CHARTDeviceModel::CreateUpDownloadServices(
     const CUpDownLoadEnvironment& environment) {
-    return {std::make_unique<CHartUploadService>(environment, clock_),
-            std::make_unique<CHARTDownloadService>(environment, clock_)};
+    auto download = std::make_unique<CHARTDownloadService>(environment, clock_);
+    auto upload = std::make_unique<CHartUploadService>(environment, *download, clock_);
+    return {std::move(upload), std::move(download)};
 }
 
 void CHARTDeviceModel::Callback_RunInitializers() {

@@ -68,8 +68,8 @@ class Transfer : public HartDevice, protected IDataSetPublisher, protected IAudi
     CHARTIdentificationService identification{access};
     const CUpDownLoadEnvironment environment{service, parameters, services, &transferFrame, &identification,
                                              &dtm,    this,       this,     &transferFrame};
-    CHartUploadService upload{environment, *this};
     CHARTDownloadService download{environment, *this};
+    CHartUploadService upload{environment, download, *this};
 
   private:
     void SetDirty() override { journal.Add("dirty", u"data set"); }
@@ -299,11 +299,12 @@ TEST_F(Transfer, ADownloadAsksBeforeItDropsUnappliedEdits) {
 }
 
 TEST_F(Transfer, TheServicesForOtherDevicesTransferEachItemByItself) {
-    CUploadService up(environment, *this);
     CDownloadService down(environment, *this);
+    CUploadService up(environment, down, *this);
     EXPECT_TRUE(up.PerformUploadFromDevice(u"", isAborted));
     EXPECT_TRUE(down.PerformDownloadToDevice(u"", isAborted));
     upload.ClearItems();
+    download.ClearItems();
     EXPECT_TRUE(upload.PerformUploadFromDevice(u"", isAborted));
     EXPECT_THAT(Take("progress"),
                 ElementsAre("progress 0", "progress 50", "progress 100 end",  //
@@ -341,7 +342,7 @@ TEST_F(Transfer, CommandsFollowTheParameters) {
 }
 
 TEST_F(Transfer, TheLogNamesWhatStoppedATransfer) {
-    CUploadService generic(environment, *this);
+    CUploadService generic(environment, download, *this);
     generic.AddItem(12);
     upload.AddCommand({3, 0});
     answer = [&](int command, auto& data) { return command == 2 ? LostOnTheBus() : Reply(command, data); };

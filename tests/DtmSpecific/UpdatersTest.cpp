@@ -6,6 +6,7 @@
 #include "DeviceModel/NoCommunication.h"
 #include "DeviceModel/layout/MenuBuilder.h"
 #include "DeviceModel/parameters/Parameters.h"
+#include "DeviceModel/services/DownloadService.h"
 #include "DeviceModel/services/PersistenceService.h"
 #include "DeviceModel/services/UploadService.h"
 #include "DtmSpecific/ActuatorMemory.h"
@@ -152,8 +153,10 @@ TEST(BreakoutTorque, ComesBackAfterAFailedUpload) {
         LostDevice device(dataSets.offline, received);
         Journal journal;
         JournalFrame frame(journal);
-        CUploadService upload(
-            {device, dataSets.parameters, dataSets.offline.services, &frame, &device, nullptr, &device});
+        const CUpDownLoadEnvironment environment{
+            device, dataSets.parameters, dataSets.offline.services, &frame, &device, nullptr, &device};
+        const CDownloadService download(environment);
+        CUploadService upload(environment, download);
         upload.AddItem(kBreakoutTorque);
         bool aborted = false;
         EXPECT_FALSE(upload.PerformUploadFromDevice(u"", aborted));

@@ -26,6 +26,14 @@ class ActuatorSession : public testing::Test {
     std::u16string Bytes(bool edited) { return DataSet().GetBuffer(edited)->ToHexString(); }
     IPersistence& Persistence() { return *session->GetModel().GetPersistenceService()->GetPersistence(); }
 
+    // What the user has read since the last time, in one line.
+    std::string TakeOutput() {
+        std::string text = output.str();
+        output.str({});
+        std::ranges::replace(text, '\n', ' ');
+        return text;
+    }
+
     std::ostringstream output;
     Console console{output, output};
     const std::shared_ptr<SimulatedActuator> actuator = std::make_shared<SimulatedActuator>();

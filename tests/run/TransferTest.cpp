@@ -1,6 +1,7 @@
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "fdt/dtm/UserDialog.h"
+#include "platform/text/Format.h"
 #include "run/ActuatorSession.h"
 #include "support/GlobalLog.h"
 
@@ -39,11 +40,103 @@ TEST_F(ActuatorSession, ADownloadWritesEachSettingOnce) {
 }
 
 TEST_F(ActuatorSession, ARefusedSettingFailsTheDownloadAndTheUserHearsWhy) {
-    actuator->Misbehave({.command = 155, .responseCode = ResponseCode::WriteProtected});
-    EXPECT_FALSE(session->Download());
-    EXPECT_EQ(meter.GetExchangeCount(), 24u);  // the other settings are written
-    EXPECT_THAT(output.str(), HasSubstr("The device is write-protected"));
-    EXPECT_NE(frame.GetDataSetState(), DataSetState::AllDataLoaded);
+    constexpr size_t kAll = 24;
+    const struct {
+        Misbehaviour misbehaviour;
+        size_t exchanges;
+        const char* told;
+    } cases[] = {
+        {{.responseCode = ResponseCode::WriteProtected}, kAll, "travel\": The device is write-protected"},
+        {{.responseCode = ResponseCode::NotImplemented}, kAll, "travel\": It refuses, for a reason"},
+        {{.responseCode = ResponseCode::Busy},
+         19,
+         "still busy and did not transfer \"Partial stroke travel\""},
+        {{.communicationStatus = 0x88}, 8, "reached the actuator garbled"},
+    };
+    for (const auto& [misbehaviour, exchanges, told] : cases) {
+        SCOPED_TRACE(told);
+        Misbehaviour refusal = misbehaviour;
+        refusal.command = 155;
+        actuator->Behave();
+        actuator->Misbehave(refusal);
+        actuator->TakeCommands();
+        EXPECT_FALSE(session->Download());
+        EXPECT_EQ(actuator->TakeCommands().size(), exchanges);
+        EXPECT_THAT(TakeOutput(), HasSubstr(told));
+        EXPECT_NE(frame.GetDataSetState(), DataSetState::AllDataLoaded);
+    }
+}
+
+// What the last one leaves out, the next download would write from this program's own values.
+TEST_F(ActuatorSession, AnUploadCountsOnlyWithEverySettingThatADownloadWrites) {
+    constexpr int32_t kTotalStarts = 102;
+    const struct {
+        Misbehaviour misbehaviour;
+        bool succeeds;
+        const char* told;
+    } cases[] = {
+        {{.command = 160, .data = wire::Bytes()}, false, "did not send \"Function of auxiliary"},
+        {{.command = 160, .responseCode = 33}, false, "did not send \"Function of auxiliary"},
+        {{.command = 160, .responseCode = 16}, false, "did not send \"Function of auxiliary"},
+        {{.command = 159, .data = wire::Bytes()}, true, "It sent no values"},
+        {{.command = 159, .responseCode = ResponseCode::NotImplemented}, true, "It refuses, for a reason"},
+        {{.command = 159, .responseCode = 16},
+         true,
+         "\"Actuator fault\" and 57 more: The device does not allow"},
+    };
+    Enter(kBreakoutTorque, u"55");
+    Apply();
+    for (const auto& [misbehaviour, succeeds, told] : cases) {
+        SCOPED_TRACE(testing::Message() << int{*misbehaviour.command} << told);
+        const std::u16string before = Bytes(false);
+        actuator->Behave();
+        actuator->Misbehave(misbehaviour);
+        EXPECT_EQ(session->Upload(), succeeds);
+        EXPECT_THAT(TakeOutput(), HasSubstr(told));
+        EXPECT_EQ(Bytes(false) != before, succeeds);
+        EXPECT_TRUE(DataSet().GetPrimitiveParameter(kBreakoutTorque)->IsValid());
+        EXPECT_EQ(DataSet().GetPrimitiveParameter(kTotalStarts)->IsValid(), !succeeds);
+        Enter(kBreakoutTorque, u"55");
+        Apply();
+    }
+}
+
+TEST_F(ActuatorSession, ARequestedCommandSucceedsOnlyWhenItWasCarriedOut) {
+    const struct {
+        const char16_t* command;
+        const char16_t* transaction;
+        Misbehaviour misbehaviour;
+        std::string result;
+        const char* told;
+    } cases[] = {
+        {u"155", u"0", Misbehaviour(), "done", ""},
+        {u"155", u"0", {.responseCode = ResponseCode::WriteProtected}, "not done", "write-protected"},
+        {u"155", u"0", {.responseCode = ResponseCode::Busy}, "not done", "still busy"},
+        {u"155", u"0", {.responseCode = ResponseCode::NotImplemented}, "not done", "It refuses"},
+        {u"155", u"0", {.communicationStatus = 0x88}, "not done", "garbled"},
+        {u"155", u"7", Misbehaviour(), "551", ""},
+        {u"200", u"0", Misbehaviour(), "551", ""},
+    };
+    for (const auto& test : cases) {
+        actuator->Behave();
+        actuator->Misbehave(test.misbehaviour);
+        actuator->TakeCommands();
+        std::string result;
+        session->Do([&] {
+            try {
+                const bool isDone = session->GetModel().GetCommunicationService()->HandleCommunicationRequest(
+                    {CCommunicationRequest::Kind::Command,
+                     text::Format(u"<CommandIdentifier commandNumber='%s' commandTransaction='%s'/>",
+                                  test.command, test.transaction)});
+                result = isDone ? "done" : "not done";
+            } catch (const CBaseException& error) {
+                result = std::to_string(error.GetErrorCode());
+            }
+        });
+        EXPECT_EQ(result, test.result) << test.told;
+        EXPECT_THAT(TakeOutput(), HasSubstr(test.told));
+        EXPECT_EQ(actuator->TakeCommands().empty(), result == "551");
+    }
 }
 
 TEST_F(ActuatorSession, ADownloadAsksBeforeItDropsWhatTheUserHasNotApplied) {

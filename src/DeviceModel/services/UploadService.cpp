@@ -3,9 +3,14 @@
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "DeviceModel/parameters/IParameters.h"
+#include "DeviceModel/parameters/ParameterBase.h"
+#include "DeviceModel/parameters/ParameterNames.h"
 #include "fdt/dtm/DataSetPublisher.h"
-#include "foundation/Location.h"
+#include "foundation/DTMNotification.h"
+#include "foundation/Exceptions.h"
+#include "foundation/LanguageSupport.h"
 #include "foundation/Threading.h"
+#include "platform/text/Format.h"
 
 namespace {
 
@@ -21,10 +26,17 @@ constexpr TransferTexts kTexts = {
     .failed = u"Error during Upload. Before image was applied.",
 };
 
+template <class Visit>
+void ForEachValue(const IVirtualMemory& memory, Visit&& visit) {
+    for (const int32_t id : memory.GetParameterIds())
+        if (auto* value = dynamic_cast<CPrimitiveParameter*>(memory.LookupParameter(id))) visit(*value);
+}
+
 }  // namespace
 
-CUploadService::CUploadService(const CUpDownLoadEnvironment& environment, const Clock& clock)
-    : CTransferService(environment, kTexts, clock) {}
+CUploadService::CUploadService(const CUpDownLoadEnvironment& environment, const ITransferService& download,
+                               const Clock& clock)
+    : CTransferService(environment, kTexts, clock), download_(download) {}
 
 bool CUploadService::PerformUploadFromDevice(std::u16string_view invokeId, bool& aborted) {
     return PerformPass(u"CUploadService::PerformUploadFromDevice", invokeId, aborted,
@@ -55,16 +67,43 @@ bool CUploadService::HandleUnappliedData() {
 
 CUploadService::Image CUploadService::TakeBeforeImage() const {
     const IVirtualMemory& dataSet = DataSet();
-    return {*dataSet.GetBuffer(true), *dataSet.GetBuffer(false)};
+    Image image{*dataSet.GetBuffer(true), *dataSet.GetBuffer(false), {}};
+    ForEachValue(dataSet, [&](const CPrimitiveParameter& value) {
+        if (!value.IsValid()) image.invalid.insert(value.GetId());
+    });
+    return image;
 }
 
 void CUploadService::Begin() {
     HandleUnappliedData();  // of now: the user may have gone on since the request
     image_ = std::move(*requestedImage_);
     requestedImage_.reset();
+    ForEachValue(DataSet(), [this](CPrimitiveParameter& value) {
+        if (download_.ContainsItem(value.GetId())) value.SetValid(false);  // until it comes
+    });
+}
+
+// Otherwise the next download would write over the device's own settings what only this program knows.
+void CUploadService::RequireDownloadedValues() const {
+    const IVirtualMemory& dataSet = DataSet();
+    CAutoLock lock(environment_.parameters.GetLock());
+    std::vector<int32_t> missing;
+    std::u16string missingNames;
+    ForEachValue(dataSet, [&](const CPrimitiveParameter& value) {
+        if (value.IsValid() || !download_.ContainsItem(value.GetId())) return;
+        missing.push_back(value.GetId());
+        missingNames += value.GetName() + u" ";
+    });
+    lock.Unlock();
+    if (missing.empty()) return;
+    const std::u16string message =
+        text::Format(GetLanguageText(u"UPLOAD_SERVICE_INCOMPLETE"), NameParameters(dataSet, missing));
+    environment_.notification->SignalError(message);
+    throw CBaseException(u"CUploadService::RequireDownloadedValues", message, missingNames);
 }
 
 void CUploadService::Complete() {
+    RequireDownloadedValues();
     CAutoLock lock(environment_.parameters.GetLock());
     IVirtualMemory& dataSet = DataSet();
     dataSet.RunUpdaters(false);
@@ -78,6 +117,9 @@ void CUploadService::Undo(bool aborted) {
     dataSet.GetBuffer(true)->Assign(image_.edited);
     dataSet.GetBuffer(false)->Assign(image_.values);
     dataSet.RunUpdaters(true);
+    ForEachValue(dataSet, [this](CPrimitiveParameter& value) {
+        value.SetValid(!image_.invalid.contains(value.GetId()));
+    });
 }
 
 void CUploadService::Publish(bool aborted) {

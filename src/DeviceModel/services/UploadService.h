@@ -1,8 +1,11 @@
-// Reads the listed parameters from the device into the data set. An upload that doesn't succeed leaves the
-// data set as it was when it was requested, edits that the user hadn't applied yet included.
+// Reads the listed parameters from the device into the data set. It succeeds when the device sent everything
+// that a download would write; other values that don't come are marked invalid. An upload that doesn't
+// succeed leaves the data set as it was when it was requested, edits that the user hadn't applied yet
+// included.
 #pragma once
 
 #include <optional>
+#include <set>
 
 #include "DeviceModel/hart/CommandSelector.h"
 #include "DeviceModel/parameters/BinaryBuffer.h"
@@ -12,7 +15,8 @@ class IVirtualMemory;
 
 class CUploadService : public CTransferService, public IUploadService {
   public:
-    explicit CUploadService(const CUpDownLoadEnvironment& environment, const Clock& clock = SystemClock());
+    CUploadService(const CUpDownLoadEnvironment& environment, const ITransferService& download,
+                   const Clock& clock = SystemClock());
 
     bool PerformUploadFromDevice(std::u16string_view invokeId, bool& aborted) override;
     bool HandleUnappliedData() override;  // drops unapplied edits without asking
@@ -21,13 +25,15 @@ class CUploadService : public CTransferService, public IUploadService {
     struct Image {
         CBinaryBuffer edited;
         CBinaryBuffer values;
+        std::set<int32_t> invalid;  // parameters
         bool operator==(const Image& other) const {
-            return edited.IsEqual(other.edited) && values.IsEqual(other.values);
+            return edited.IsEqual(other.edited) && values.IsEqual(other.values) && invalid == other.invalid;
         }
     };
 
     IVirtualMemory& DataSet() const;
     Image TakeBeforeImage() const;
+    void RequireDownloadedValues() const;
 
     void Begin() override;
     bool TransferParameter(int32_t parameterId) override;
@@ -35,6 +41,7 @@ class CUploadService : public CTransferService, public IUploadService {
     void Undo(bool aborted) override;
     void Publish(bool aborted) override;
 
+    const ITransferService& download_;
     std::optional<Image> requestedImage_;  // taken with the request, for the pass to come
     Image afterRequest_;                   // what the request left
     Image image_;                          // of the running pass
