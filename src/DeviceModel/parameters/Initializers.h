@@ -6,7 +6,7 @@
 
 class CCommandAssembler;
 class CCommandSelector;
-class CHARTMethodEnvironment;
+struct CHARTMethodEnvironment;
 class ICommonServices;
 class IDownloadService;
 class IOperations;
