@@ -4,12 +4,13 @@
 
 #include "DeviceModel/HartDevice.h"
 #include "DeviceModel/NoCommunication.h"
-#include "DeviceModel/layout/MenuBuilder.h"
+#include "DeviceModel/layout/Menus.h"
 #include "DeviceModel/parameters/Parameters.h"
 #include "DeviceModel/services/DownloadService.h"
 #include "DeviceModel/services/PersistenceService.h"
 #include "DeviceModel/services/UploadService.h"
 #include "DtmSpecific/ActuatorMemory.h"
+#include "DtmSpecific/MenuInitializer.h"
 #include "fdt/dtm/DataSetPublisher.h"
 #include "foundation/Threading.h"
 
@@ -31,18 +32,6 @@ constexpr int32_t kStopped = 1100;
 
 constexpr int32_t kAlarmMenu = 1005005;
 constexpr int32_t kSilAlarmMenu = 1005012;
-
-struct Menus : IMenuBuilder {
-    struct Menu : IMenuItem {
-        void SetVisible(bool visible) override { isVisible = visible; }
-        bool isVisible = true;
-    };
-    IMenuItem* GetMenuItem(int32_t id) const override {
-        const auto found = items.find(id);
-        return found == items.end() ? nullptr : &found->second;
-    }
-    mutable std::map<int32_t, Menu> items = {{kAlarmMenu, {}}, {kSilAlarmMenu, {}}};
-};
 
 struct DataSets {
     DataSets() {
@@ -207,7 +196,9 @@ TEST(Updaters, ControlModeFollowsTheTwoSwitches) {
 
 TEST(Updaters, TheActuatorsTypeDecidesWhatIsOffered) {
     ActuatorMemory actuator;
-    Menus menus;
+    CParameters parameters;
+    CMenus menus(parameters, actuator.services);
+    CMenuInitializer(menus).Initialize();
     const auto functions = [&](int32_t id) {
         std::vector<uint32_t> values;
         for (const CPossibleEnumValue& entry : actuator.At<CEnumParameter>(id).GetEntries())
@@ -232,8 +223,8 @@ TEST(Updaters, TheActuatorsTypeDecidesWhatIsOffered) {
     for (const auto& expected : cases) {
         actuator.Receive(kActuatorType, expected.type);
         EXPECT_EQ(actuator.At(kOvertravel).GetLabel(), expected.overtravelLabel);
-        EXPECT_EQ(menus.items[kAlarmMenu].isVisible, !expected.hasSilAlarms);
-        EXPECT_EQ(menus.items[kSilAlarmMenu].isVisible, expected.hasSilAlarms);
+        EXPECT_EQ(menus.GetMenuItem(kAlarmMenu)->IsVisible(), !expected.hasSilAlarms);
+        EXPECT_EQ(menus.GetMenuItem(kSilAlarmMenu)->IsVisible(), expected.hasSilAlarms);
         EXPECT_EQ(functions(kAuxiliaryFunction1), expected.functions);
         EXPECT_EQ(functions(kAuxiliaryFunction2), expected.functions);
         EXPECT_EQ(actuator.At(kTimingControl).IsVisible(), expected.type == 0);

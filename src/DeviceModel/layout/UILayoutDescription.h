@@ -3,7 +3,7 @@
 //     CUILayoutDescription layout(page);
 //     layout.AddView(1);
 //     layout.AddCaptionControl(1, caption);
-//     layout.AddButtonControl(3, u"ok", GetLanguageText(u"METHOD_LABEL_OK"), 0);
+//     layout.AddButtonControl(3, u"ok", okText, 0);
 //     layout.SetGroupType(1);                                     // of the button
 #pragma once
 

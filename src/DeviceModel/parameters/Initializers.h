@@ -63,6 +63,17 @@ class CCommunicationServiceInitializerBase : public IInitializer {
     IDownloadService& download_;
 };
 
+class CMenuInitializerBase : public IInitializer {
+  public:
+    explicit CMenuInitializerBase(IMenuBuilder& menuBuilder) : menuBuilder_(menuBuilder) {}
+
+  protected:
+    IMenuBuilder& GetMenuBuilder() const { return menuBuilder_; }
+
+  private:
+    IMenuBuilder& menuBuilder_;
+};
+
 class CMethodInitializerBase : public IInitializer {
   public:
     explicit CMethodInitializerBase(CHARTMethodEnvironment& environment) : environment_(environment) {}
