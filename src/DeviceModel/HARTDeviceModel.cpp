@@ -11,6 +11,11 @@ void CHARTDeviceModel::InitializeForDTM(std::unique_ptr<CBaseLibraryInterfaces> 
     Initialize(std::move(interfaces), uiProgIds);
 }
 
+CHartAccessSynchron* CHARTDeviceModel::GetHartAccess() const {
+    const auto* interfaces = dynamic_cast<const CHartBaseLibraryInterfaces*>(&GetBaseLibraryInterfaces());
+    return interfaces ? interfaces->hartAccess : nullptr;
+}
+
 std::unique_ptr<ICommunication> CHARTDeviceModel::Callback_CreateCommunicationService() {
     const CBaseLibraryInterfaces& interfaces = GetBaseLibraryInterfaces();
     auto service = std::make_unique<CHARTCommunicationService>(
@@ -22,9 +27,9 @@ std::unique_ptr<ICommunication> CHARTDeviceModel::Callback_CreateCommunicationSe
 }
 
 std::unique_ptr<IIdentificationService> CHARTDeviceModel::Callback_CreateIdentificationService() {
-    const auto* interfaces = dynamic_cast<const CHartBaseLibraryInterfaces*>(&GetBaseLibraryInterfaces());
-    if (!interfaces || !interfaces->hartAccess) return nullptr;
-    auto service = std::make_unique<CHARTIdentificationService>(*interfaces->hartAccess);
+    CHartAccessSynchron* const access = GetHartAccess();
+    if (!access) return nullptr;
+    auto service = std::make_unique<CHARTIdentificationService>(*access, clock_);
     LogInfo(u"Identification Service is up and running!");
     return service;
 }

@@ -7,6 +7,7 @@
 
 class CCommandAssembler;
 class CCommandSelector;
+class CHartAccessSynchron;
 
 class CHARTDeviceModel : public CDeviceModelBase {
   public:
@@ -30,5 +31,7 @@ class CHARTDeviceModel : public CDeviceModelBase {
     virtual void InitializeServices() {}  // the expected identity, for one
 
   private:
+    CHartAccessSynchron* GetHartAccess() const;  // null when the bundle brings none
+
     const Clock& clock_;
 };

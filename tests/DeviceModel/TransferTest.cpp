@@ -65,7 +65,7 @@ class Transfer : public HartDevice, protected IDataSetPublisher, protected IAudi
     bool isAborted = false;
     CVirtualMemory dataSet{nullptr, services, u"OfflineParameters", false};
     ProgressFrame transferFrame{journal};
-    CHARTIdentificationService identification{access};
+    CHARTIdentificationService identification{access, *this};
     const CUpDownLoadEnvironment environment{service, parameters, services, &transferFrame, &identification,
                                              &dtm,    this,       this,     &transferFrame};
     CHARTDownloadService download{environment, *this};

@@ -23,6 +23,11 @@ TEST_F(ActuatorSession, AnUploadSendsOnlyTheCommandsItNeeds) {
     EXPECT_EQ(frame.GetDataSetState(), DataSetState::AllDataLoaded);
 }
 
+TEST_F(ActuatorSession, ABusyActuatorIsAskedAgainWhoItIs) {
+    actuator->Misbehave({.command = 0, .times = 11, .responseCode = ResponseCode::Busy});
+    EXPECT_TRUE(session->Upload()) << output.str();
+}
+
 TEST_F(ActuatorSession, ADownloadWritesEachSettingOnce) {
     ASSERT_TRUE(session->Upload());
     actuator->TakeCommands();

@@ -4,6 +4,7 @@
 
 #include "DeviceModel/BaseLibraryInterfaces.h"
 #include "DeviceModel/hart/AutoHARTAccessRelease.h"
+#include "DeviceModel/hart/BusyDevice.h"
 #include "DeviceModel/hart/CommandData.h"
 #include "DeviceModel/parameters/CommonServices.h"
 #include "DeviceModel/parameters/IParameters.h"
@@ -25,13 +26,10 @@ namespace {
 
 constexpr uint32_t kAccessWait = 10000;  // milliseconds, as all times here
 constexpr uint32_t kUncheckedAccessWait = 5000;
-constexpr uint32_t kBusyRetries = 11;
-constexpr uint32_t kBusyWait = 200;
 
 constexpr int32_t kExtendedCommand = 31;
 constexpr int32_t kReadAdditionalStatus = 48;
 constexpr uint8_t kMoreStatusAvailable = 0x10;  // of the device status
-constexpr uint8_t kBusy = 32;                   // response code
 
 // Notifications to the controls.
 constexpr int32_t kCommunicationStatus = 550;
@@ -39,10 +37,6 @@ constexpr int32_t kResponseCodeInfo = 551;
 
 bool IsExtended(const CCommandIdentifier& identifier) {
     return identifier.commandNumber > 0xFF;
-}
-
-bool IsBusy(const CDataExchangeStatus& status) {
-    return status.isCommandResponse && status.code == kBusy;
 }
 
 // The device didn't carry the command out. Warnings tell about one that it did.
@@ -218,13 +212,11 @@ CDataExchangeStatus CHARTCommunicationService::HandleBusy(CDataExchangeStatus st
     const auto logWarning = [&](std::u16string_view format) {
         Log(Severity::Warning, text::Format(format, identifier.commandNumber, identifier.transactionNumber));
     };
-    uint32_t retries = 0;
-    for (; IsBusy(status) && retries < kBusyRetries; ++retries) {
+    const uint32_t retries = RepeatWhileBusy(status, clock_, [&] {
         logWarning(
             u"HART Command %d, Transaction %d failed because the device is busy. Retry to communicate.");
-        clock_.Sleep(kBusyWait);
-        status = ExecuteOnce(identifier);
-    }
+        return ExecuteOnce(identifier);
+    });
     if (IsBusy(status)) {
         const std::u16string text = DescribeBusy(identifier);
         SignalError(text);
@@ -265,7 +257,7 @@ void CHARTCommunicationService::AnalyseResponseCode(uint8_t code, const CCommand
     if (code == 0) return;
 
     // That it is busy was told after the last retry.
-    TellAnswer(identifier, code == kBusy ? ResponseType::Success : known->GetType(),
+    TellAnswer(identifier, code == kBusyResponseCode ? ResponseType::Success : known->GetType(),
                GetLanguageText(known->GetNameKey()));
 }
 

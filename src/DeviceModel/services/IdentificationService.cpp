@@ -1,6 +1,7 @@
 #include "DeviceModel/services/IdentificationService.h"
 
 #include "DeviceModel/hart/AutoHARTAccessRelease.h"
+#include "DeviceModel/hart/BusyDevice.h"
 #include "fdt/HART/HartAccessSynchron.h"
 #include "foundation/BinaryData.h"
 #include "foundation/Guards.h"
@@ -15,8 +16,8 @@ constexpr std::array<uint32_t, 3> kIdentityPositions = {1, 2, 5};  // in the rep
 
 }  // namespace
 
-CHARTIdentificationService::CHARTIdentificationService(CHartAccessSynchron& access)
-    : access_(access), errorText_(GetLanguageText(u"ERROR_IDENTIFICATION")) {}
+CHARTIdentificationService::CHARTIdentificationService(CHartAccessSynchron& access, const Clock& clock)
+    : access_(access), clock_(clock), errorText_(GetLanguageText(u"ERROR_IDENTIFICATION")) {}
 
 bool CHARTIdentificationService::IsExpectedDeviceTypeConnected() {
     errorText_ = GetLanguageText(u"ERROR_IDENTIFICATION");
@@ -36,8 +37,15 @@ bool CHARTIdentificationService::IsExpectedDeviceTypeConnected() {
 }
 
 std::u16string CHARTIdentificationService::PerformDataExchange() {
-    CDataExchangeStatus status;  // a reply with data identifies the device, whatever else it reports
-    return access_.DataExchange(kReadUniqueIdentifier, status, u"");
+    std::u16string reply;
+    const auto ask = [&] {
+        CDataExchangeStatus status;
+        reply = access_.DataExchange(kReadUniqueIdentifier, status, u"");
+        return status;
+    };
+    CDataExchangeStatus status = ask();
+    RepeatWhileBusy(status, clock_, ask);
+    return reply;  // with data it identifies the device, whatever else the device reports
 }
 
 bool CHARTIdentificationService::CheckCommand0Response(std::u16string_view reply) {

@@ -6,12 +6,13 @@
 #include <optional>
 
 #include "DeviceModel/services/ITransferService.h"
+#include "platform/threads/Clock.h"
 
 class CHartAccessSynchron;
 
 class CHARTIdentificationService : public IIdentificationService {
   public:
-    explicit CHARTIdentificationService(CHartAccessSynchron& access);
+    explicit CHARTIdentificationService(CHartAccessSynchron& access, const Clock& clock = SystemClock());
 
     // The two bytes of the expanded device type code, and the device revision.
     void SetExpectedIdentity(uint8_t deviceType1, uint8_t deviceType2, uint8_t deviceRevision) {
@@ -29,6 +30,7 @@ class CHARTIdentificationService : public IIdentificationService {
     bool CheckCommand0Response(std::u16string_view reply);
 
     CHartAccessSynchron& access_;
+    const Clock& clock_;
     std::optional<Identity> expected_;  // without one no device is the right one
     std::u16string errorText_;          // of the last check; the general one when that found no reason
 };
