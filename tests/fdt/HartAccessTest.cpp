@@ -146,9 +146,14 @@ TEST(HartAccessThreads, AFailedExchangeOrDisconnectLeavesTheWayFree) {
     EXPECT_EQ(Raised(exchange), "549 -2147467259");
 
     channel.reaction = Always(Reaction::Answer);
-    channel.disconnectAnswer = BuildCommunicationErrorXml(5, u"V-101", u"", u"", u"");
-    EXPECT_EQ(Raised([&] { road.hart.Disconnect(); }), "563 " + text::ToUtf8(channel.disconnectAnswer));
-    EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::Connected);
+    for (const std::u16string& refusal :
+         {BuildCommunicationErrorXml(5, u"V-101", u"", u"", u""),
+          std::u16string(u"<FDT><CommunicationError communicationError='busy'/></FDT>"),
+          std::u16string(u"<x:FDT xmlns:x='x'><x:Error communicationError='busy'/></x:FDT>")}) {
+        channel.disconnectAnswer = refusal;
+        EXPECT_EQ(Raised([&] { road.hart.Disconnect(); }), "563 " + text::ToUtf8(refusal));
+        EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::Connected);
+    }
     channel.disconnectAnswer = u"<FDT/>";
 
     Follower follower(road.dtm, [](int32_t) {});

@@ -444,8 +444,9 @@ void CCommunicationProviderEx::HandleConnectResponse(std::u16string_view invokeI
     if (parentVersion)
         ChangeConnection([&](Connection& connection) { connection.parentVersion = *parentVersion; });
     if (!pendingRequests_.Contains(invokeId)) return;
-    const std::u16string reference =
-        parentVersion ? ExtractCommunicationReference(response) : std::u16string();
+    const std::u16string reference = parentVersion && !HasCommunicationError(response)
+                                         ? ExtractCommunicationReference(response)
+                                         : std::u16string();
 
     const CScopedLock order(&stateLock_);
     if (!pendingRequests_.Contains(invokeId)) return;
@@ -495,13 +496,11 @@ void CCommunicationProviderEx::OnDisconnectResponse(BSTR invokeId, BSTR response
     });
 }
 
-// Unlike for ContainsCommunicationError the attribute is enough, whatever namespace its element has. An
-// answer that can't be read counts as an error.
+// An answer that can't be read counts as one.
 bool CCommunicationProviderEx::HasCommunicationError(std::u16string_view response) const {
     bool hasError = true;
-    LogErrors(GetTag(), u"CCommunicationProviderEx::HasCommunicationError", [&] {
-        hasError = !CXMLUtilities::GetNodeValue(LoadXml(response), u"//@communicationError", false).empty();
-    });
+    LogErrors(GetTag(), u"CCommunicationProviderEx::HasCommunicationError",
+              [&] { hasError = ContainsCommunicationError(response); });
     return hasError;
 }
 

@@ -39,6 +39,7 @@ class CHartXMLExtractor {
     IXMLDOMDocument2Ptr document_;
 };
 
+// The attribute tells it as well, whatever namespace a channel puts its element in.
 bool ContainsCommunicationError(std::u16string_view response);
 std::u16string BuildCommunicationErrorXml(int32_t communicationError, std::u16string_view tag,
                                           std::u16string_view errorCode, std::u16string_view descriptor,
