@@ -131,6 +131,23 @@ TEST(HartAccessThreads, AFailedConnectLeavesTheWayFree) {
     }
 }
 
+TEST(HartAccessThreads, AConnectionThatEndsBeforeItsAnswerComesIsNone) {
+    HartRoad road;
+    ParentChannel& channel = *road.dtm.channel;
+    std::vector<std::u16string> ended = {u"an earlier one", u"the connection", u"another"};
+    channel.reaction = [&](const Request&) {
+        for (const std::u16string& reference : std::exchange(ended, {}))
+            channel.Events()->OnAbort(_bstr_t(reference).GetBSTR());
+        return Reaction::AnswerFromOtherThread;
+    };
+    EXPECT_EQ(Raised([&] { road.hart.Connect(); }), "578 ");
+    EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::Failed);
+    ExpectIdle(road);
+    ended = {u"an earlier one"};
+    road.hart.Connect();
+    ExpectThatItWorks(road);
+}
+
 TEST(HartAccessThreads, AFailedExchangeOrDisconnectLeavesTheWayFree) {
     HartRoad road;
     ParentChannel& channel = *road.dtm.channel;

@@ -48,6 +48,8 @@ class CCommunicationProviderBase {
     virtual void FlushResponses() = 0;
     virtual bool IsConnected() const = 0;
     virtual std::u16string GetCommunicationReference() const = 0;  // empty: no connection
+    // Tells connections apart that have the same reference, one after the other; 0: no connection.
+    virtual uint32_t GetConnectionId() const = 0;
     virtual int32_t Wait(std::u16string_view invokeId, RequestItem& answer, uint32_t milliseconds) = 0;
     virtual SchemaVersion GetParentFdtVersion() const = 0;
     virtual int32_t GetConnectionState() const = 0;

@@ -9,6 +9,7 @@
 #include "foundation/Conversions.h"
 #include "foundation/GIT.h"
 #include "foundation/Guards.h"
+#include "foundation/IdGenerator.h"
 #include "foundation/Logger.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
@@ -192,6 +193,7 @@ void CCommunicationProviderEx::ConnectRequest(std::u16string_view invokeId, std:
             if (!events)
                 throw CBaseException(kCall.location, ErrorCode::ComCreationFailed,
                                      u"IFdtCommunicationEvents");
+            endedReferences_.clear();
             SetGoingOnline();
         },
         [&](IFdtCommunication& parent, BSTR id, VARIANT_BOOL* accepted) {
@@ -320,6 +322,11 @@ std::u16string CCommunicationProviderEx::GetCommunicationReference() const {
     return GetConnection().reference;
 }
 
+uint32_t CCommunicationProviderEx::GetConnectionId() const {
+    const Connection connection = GetConnection();
+    return connection.reference.empty() ? 0 : connection.id;
+}
+
 SchemaVersion CCommunicationProviderEx::GetParentFdtVersion() const {
     return GetConnection().parentVersion;
 }
@@ -416,12 +423,20 @@ void CCommunicationProviderEx::OnAbort(BSTR communicationReference) {
     LogErrors(GetTag(), u"CCommunicationProviderEx::OnAbort", [&] {
         const CScopedLock order(&stateLock_);
         const Connection connection = GetConnection();
-        if (!connection.initialized || connection.reference != TextOf(communicationReference)) return;
-        LogErrors(GetTag(), u"CCommunicationProviderEx::ReportAbortedConnection", [&] {
-            SetCommunicationFailed(BuildCommunicationErrorXml(kErrorAbort, GetTag(), u"", u"", u""));
-        });
+        if (!connection.initialized) return;
+        const std::u16string_view reference = TextOf(communicationReference);
+        if (reference != connection.reference) {
+            if (connection.state == ConnectionState::GoingOnline) endedReferences_.emplace(reference);
+            return;
+        }
+        const Location here = u"CCommunicationProviderEx::ReportAbortedConnection";
+        LogErrors(GetTag(), here, [this] { ReportAbortedConnection(); });
         pendingRequests_.AbortAll();
     });
+}
+
+void CCommunicationProviderEx::ReportAbortedConnection() {
+    SetCommunicationFailed(BuildCommunicationErrorXml(kErrorAbort, GetTag(), u"", u"", u""));
 }
 
 void CCommunicationProviderEx::OnConnectResponse(BSTR invokeId, BSTR response) {
@@ -452,7 +467,11 @@ void CCommunicationProviderEx::HandleConnectResponse(std::u16string_view invokeI
     if (!pendingRequests_.Contains(invokeId)) return;
     const bool moved = LogErrors(GetTag(), u"CCommunicationProviderEx::HandleConnectResponse", [&] {
         if (reference.empty()) return SetCommunicationFailed(response);
-        ChangeConnection([&](Connection& connection) { connection.reference = reference; });
+        if (endedReferences_.contains(reference)) return ReportAbortedConnection();
+        ChangeConnection([&](Connection& connection) {
+            connection.reference = reference;
+            connection.id = CIdGenerator().GetId();
+        });
         SetConnected();
     });
     if (!moved) {

@@ -10,7 +10,10 @@
 // those who follow the DTM's state.
 #pragma once
 
+#include <functional>
 #include <optional>
+#include <set>
+#include <string>
 
 #include "fdt/HART/CommunicationEventsProxy.h"
 #include "fdt/HART/CommunicationProvider.h"
@@ -45,6 +48,7 @@ class CCommunicationProviderEx final : public _IFdtCommunicationEvents,
     void FlushResponses() override;
     bool IsConnected() const override;
     std::u16string GetCommunicationReference() const override;
+    uint32_t GetConnectionId() const override;
     int32_t Wait(std::u16string_view invokeId, RequestItem& answer, uint32_t milliseconds) override;
     SchemaVersion GetParentFdtVersion() const override;
     int32_t GetConnectionState() const override;
@@ -65,6 +69,7 @@ class CCommunicationProviderEx final : public _IFdtCommunicationEvents,
         IFdtInterfaceAccess* interfaceAccess = nullptr;
         int32_t state = ConnectionState::NotConnected;
         std::u16string reference;  // empty: no connection
+        uint32_t id = 0;           // of the latest connection
         SchemaVersion parentVersion;
     };
     enum class Reference { Any, None, Needed };
@@ -105,6 +110,7 @@ class CCommunicationProviderEx final : public _IFdtCommunicationEvents,
                                std::u16string_view response);
     std::u16string ExtractCommunicationReference(std::u16string_view response) const;
     bool HasCommunicationError(std::u16string_view response) const;
+    void ReportAbortedConnection();
 
     void CreateCommunicationEventsProxy(uint32_t threadingModel);
     void ReleaseProxyEx();
@@ -115,6 +121,8 @@ class CCommunicationProviderEx final : public _IFdtCommunicationEvents,
     // something, and the frame may stand here meanwhile with an answer of the channel: so waiting for this
     // lock serves calls, and whoever is called by its holder may enter too.
     mutable Threading::CLogicalThreadLock stateLock_;
+    // References whose end was reported while a connect was under way: its answer may bring one of them.
+    std::set<std::u16string, std::less<>> endedReferences_;
 
     Threading::CCriticalSection connectionLock_;  // over connection_ alone
     Connection connection_;
