@@ -36,8 +36,10 @@ std::unique_ptr<IIdentificationService> CHARTDeviceModel::Callback_CreateIdentif
 
 CDeviceModelBase::UpDownloadServices CHARTDeviceModel::CreateUpDownloadServices(
     const CUpDownLoadEnvironment& environment) {
-    auto download = std::make_unique<CHARTDownloadService>(environment, clock_);
-    auto upload = std::make_unique<CHartUploadService>(environment, *download, clock_);
+    CUpDownLoadEnvironment withAccess = environment;
+    withAccess.hartAccess = GetHartAccess();
+    auto download = std::make_unique<CHARTDownloadService>(withAccess, clock_);
+    auto upload = std::make_unique<CHartUploadService>(withAccess, *download, clock_);
     return {std::move(upload), std::move(download)};
 }
 

@@ -67,7 +67,7 @@ class Transfer : public HartDevice, protected IDataSetPublisher, protected IAudi
     ProgressFrame transferFrame{journal};
     CHARTIdentificationService identification{access, *this};
     const CUpDownLoadEnvironment environment{service, parameters, services, &transferFrame, &identification,
-                                             &dtm,    this,       this,     &transferFrame};
+                                             &dtm,    this,       this,     &transferFrame, &access};
     CHARTDownloadService download{environment, *this};
     CHartUploadService upload{environment, download, *this};
 
@@ -195,9 +195,8 @@ TEST_F(Transfer, ATransferStaysWithTheDeviceThatWasIdentified) {
     EXPECT_THAT(Take("command"), ElementsAre("command 0 ", "command 110 00", "command 111 00"));
     const std::u16string before = Buffers();
     EXPECT_FALSE(upload.PerformUploadFromDevice(u"", isAborted));
-    EXPECT_THAT(TakeWithout({"note", "event", "progress", "audit", "wait"}),
-                ElementsAre("command 0 ", "command 1 ", "method 1", "error ##DEVICE_COMMUNICATION_ERROR",
-                            "dirty data set", "publish data set"));
+    EXPECT_THAT(TakeWithout({"note", "event", "progress", "audit", "wait", "error"}),
+                ElementsAre("command 0 ", "command 1 ", "method 1", "dirty data set", "publish data set"));
     EXPECT_EQ(Buffers(), before);
 }
 

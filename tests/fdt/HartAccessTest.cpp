@@ -1,5 +1,6 @@
 #include <random>
 
+#include "fdt/HART/ConnectionScope.h"
 #include "fdt/OnlineDtm.h"
 #include "foundation/Guards.h"
 #include "platform/com/Classes.h"
@@ -145,6 +146,43 @@ TEST(HartAccessThreads, AConnectionThatEndsBeforeItsAnswerComesIsNone) {
     ExpectIdle(road);
     ended = {u"an earlier one"};
     road.hart.Connect();
+    ExpectThatItWorks(road);
+}
+
+// The channel gives each connection the same reference.
+TEST(HartAccessThreads, AScopeStaysWithTheConnectionOfItsFirstExchange) {
+    HartRoad road, other;
+    CDataExchangeStatus status;
+    const auto exchange = [&] { road.hart.DataExchange(0, status, u""); };
+    const auto abort = [&] { road.dtm.channel->Events()->OnAbort(_bstr_t(u"the connection").GetBSTR()); };
+    {
+        const CConnectionScope outer(&road.hart);
+        road.hart.Connect();
+        abort();
+        road.hart.Connect();  // nobody has been talked to yet
+        {
+            const CConnectionScope inner(&road.hart);
+            exchange();
+            EXPECT_FALSE(inner.HasEnded());
+        }
+        abort();
+        EXPECT_TRUE(outer.HasEnded());
+        const size_t sent = road.dtm.channel->Requests().size();
+        EXPECT_EQ(Raised(exchange), "578 ");
+        EXPECT_EQ(Raised([&] { road.hart.Connect(); }), "578 ");
+        EXPECT_EQ(road.dtm.channel->Requests().size(), sent);
+
+        Background([&] {
+            road.hart.Connect();
+            exchange();
+        }).Join();
+        EXPECT_TRUE(outer.HasEnded());
+        EXPECT_EQ(Raised(exchange), "578 ");
+        const CConnectionScope inner(&road.hart);
+        EXPECT_EQ(Raised(exchange), "578 ");
+        ExpectThatItWorks(other);
+    }
+    exchange();
     ExpectThatItWorks(road);
 }
 

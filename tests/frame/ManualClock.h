@@ -5,7 +5,7 @@
 
 #include "platform/threads/Clock.h"
 
-class ManualClock final : public Clock {
+class ManualClock : public Clock {
   public:
     uint32_t GetTickCount() const override { return now_; }
     void Sleep(uint32_t milliseconds) const override { now_ += milliseconds; }

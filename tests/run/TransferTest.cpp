@@ -199,6 +199,70 @@ TEST_F(ActuatorSession, AnUploadThatDoesNotSucceedLeavesTheDataSetAsItWas) {
     EXPECT_EQ(Value(kValveTag), u"MOV-101");
 }
 
+// Something happens while the DTM waits for a busy actuator.
+struct EventfulClock : ManualClock {
+    void Sleep(uint32_t milliseconds) const override {
+        ManualClock::Sleep(milliseconds);
+        if (happen && milliseconds == 200) happen();
+    }
+    std::function<void()> happen;
+};
+
+// While the actuator is busy, with a command or with the status that is read after one, the connection ends
+// and another actuator gets the address. Somebody else may have connected to that one before the transfer
+// goes on.
+TEST_F(ActuatorSession, ATransferNeverGoesOnWithAnotherActuator) {
+    const auto other = std::make_shared<SimulatedActuator>(uint8_t{1});
+    CConsoleFrame plant{console, MakeObject<SimulatedChannel>(std::vector{actuator, other})};
+    EventfulClock clock;
+    Session busySession(plant, 0, clock);
+    CHartAccessSynchron& access = busySession.GetAccess();
+    const auto exchangeActuators = [&] {
+        access.Abort();
+        for (SimulatedActuator* const each : {actuator.get(), other.get()})
+            each->Execute(6, {static_cast<uint8_t>(1 - each->GetPollingAddress()), 1});
+        other->TakeCommands();
+    };
+    const auto connectElsewhere = [&] {
+        std::thread([&] {
+            if (!access.ObtainOwnership(0)) return;  // the actuator is still being identified
+            access.Connect();
+            access.ReleaseOwnership();
+        }).join();
+    };
+
+    int happened = 0;
+    for (const auto transfer : {&Session::Upload, &Session::Download}) {
+        actuator->TakeCommands();
+        ASSERT_TRUE((busySession.*transfer)()) << output.str();
+        for (const uint8_t command : actuator->TakeCommands()) {
+            for (const bool isWithStatus : {false, true}) {
+                for (const bool isTaken : {false, true}) {
+                    SCOPED_TRACE(testing::Message()
+                                 << "command " << int{command} << ", " << isWithStatus << isTaken);
+                    const uint8_t busy = isWithStatus ? 48 : command;
+                    actuator->Misbehave({.command = busy, .times = 1, .responseCode = ResponseCode::Busy});
+                    actuator->Misbehave({.command = command, .moreStatusAvailable = isWithStatus});
+                    bool hasHappened = false;
+                    clock.happen = [&] {
+                        if (std::exchange(hasHappened, true)) return;
+                        exchangeActuators();
+                        if (isTaken) connectElsewhere();
+                    };
+                    const bool succeeded = (busySession.*transfer)();
+                    EXPECT_NE(succeeded, hasHappened);
+                    EXPECT_THAT(other->TakeCommands(), testing::IsEmpty());
+                    actuator->Behave();
+                    if (!hasHappened) continue;
+                    exchangeActuators();
+                    ++happened;
+                }
+            }
+        }
+    }
+    EXPECT_GT(happened, 100);
+}
+
 TEST_F(ActuatorSession, AnEditOutlivesAReplyWithoutValues) {
     CPrimitiveParameter& torque =
         *session->GetMemory(MemoryKind::Online).GetPrimitiveParameter(kBreakoutTorque);

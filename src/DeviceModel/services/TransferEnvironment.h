@@ -2,6 +2,7 @@
 // identification service no device passes for the expected one, and nothing is transferred.
 #pragma once
 
+class CHartAccessSynchron;
 class IAuditTrailSink;
 class ICommonServices;
 class ICommunication;
@@ -22,4 +23,5 @@ struct CUpDownLoadEnvironment {
     IDataSetPublisher* persistenceManager = nullptr;
     IAuditTrailSink* auditTrailSink = nullptr;
     IContainerServices* containerServices = nullptr;
+    CHartAccessSynchron* hartAccess = nullptr;  // a transfer stays with the device that it finds there
 };

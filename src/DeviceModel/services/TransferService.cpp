@@ -6,7 +6,7 @@
 #include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "DeviceModel/parameters/CommonServices.h"
 #include "DeviceModel/parameters/IParameters.h"
-#include "fdt/HART/ErrorCodes.h"
+#include "fdt/HART/ConnectionScope.h"
 #include "fdt/documents/AuditTrailEvent.h"
 #include "fdt/dtm/DTMStatus.h"
 #include "fdt/dtm/DataSetPublisher.h"
@@ -104,11 +104,12 @@ bool CTransferService::PerformPass(const Location& here, std::u16string_view inv
     const bool isAudited = audit && audit->IsEnabled();
     if (isAudited) AddAuditEvent(texts_.started);
 
+    const CConnectionScope connection(environment_.hartAccess);
     IIdentificationService* const identification = environment_.identificationService;
     const bool isConnected = identification && identification->IsExpectedDeviceTypeConnected();
     bool succeeded = false;
     if (isConnected)
-        succeeded = Transfer(here, aborted, phases);
+        succeeded = Transfer(here, connection, aborted, phases);
     else
         ReportConnectedDeviceError();
     if (!succeeded) {
@@ -124,7 +125,8 @@ bool CTransferService::PerformPass(const Location& here, std::u16string_view inv
     return succeeded;
 }
 
-bool CTransferService::Transfer(const Location& here, bool& aborted, const std::function<void()>& phases) {
+bool CTransferService::Transfer(const Location& here, const CConnectionScope& connection, bool& aborted,
+                                const std::function<void()>& phases) {
     clock_.Sleep(kWaitAfterIdentification);
     const DataSetSelection selection(environment_.parameters);
     const CBaseException phaseError = HoldErrors(here, phases);
@@ -134,20 +136,17 @@ bool CTransferService::Transfer(const Location& here, bool& aborted, const std::
     }
     aborted = isAborted_;
     if (aborted) return false;
+    // A device method or the status after the last command may have failed without an error.
+    if (connection.HasEnded()) {
+        environment_.notification->SignalError(GetLanguageText(u"DEVICE_COMMUNICATION_ERROR"));
+        return false;
+    }
     const bool isCompleted = LogErrors(u"", here, [&] {
         Complete();
         ReportProgress(100);
         if (isAllAccepted_) environment_.dtmStatus->SetDataSetState(DataSetState::AllDataLoaded);
     });
     return isCompleted && isAllAccepted_;
-}
-
-// The next exchange would make a new connection, to whatever device answers there by now. The rest of the
-// settings isn't meant for that one.
-void CTransferService::RequireIdentifiedDevice(const Location& here) const {
-    if (!environment_.dtmStatus || environment_.dtmStatus->GetState() == DTMState::Online) return;
-    environment_.notification->SignalError(GetLanguageText(u"DEVICE_COMMUNICATION_ERROR"));
-    throw CBaseException(here, CommunicationErrorCode::NotConnected);
 }
 
 void CTransferService::ForgetPlannedReads() const {
@@ -197,10 +196,7 @@ void CTransferService::ProcessEach(const Location& here, const Phase& phase,
                                    const std::function<std::u16string(size_t)>& describeFailure) {
     for (size_t index = 0; index < phase.count && !isAborted_; ++index) {
         bool isAccepted = false;
-        const CBaseException error = HoldErrors(here, [&] {
-            RequireIdentifiedDevice(here);
-            isAccepted = transfer(index);
-        });
+        const CBaseException error = HoldErrors(here, [&] { isAccepted = transfer(index); });
         isAllAccepted_ &= isAccepted;
         if (error.IsSet()) {
             environment_.commonServices.GetLogger()->Log(Severity::Error, texts_.error,

@@ -16,6 +16,7 @@
 #include "platform/threads/Clock.h"
 
 class CBaseException;
+class CConnectionScope;
 class ICommandBasedCommunication;
 class Location;
 struct CCommandIdentifier;
@@ -84,10 +85,10 @@ class CTransferService : public virtual ITransferService {
         size_t total;
     };
 
-    bool Transfer(const Location& here, bool& aborted, const std::function<void()>& phases);
+    bool Transfer(const Location& here, const CConnectionScope& connection, bool& aborted,
+                  const std::function<void()>& phases);
     void ProcessEach(const Location& here, const Phase& phase, const std::function<bool(size_t)>& transfer,
                      const std::function<std::u16string(size_t)>& describeFailure);
-    void RequireIdentifiedDevice(const Location& here) const;
     void ReportConnectedDeviceError() const;
     void AddAuditEvent(std::u16string_view text) const;
 

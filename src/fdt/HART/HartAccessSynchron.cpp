@@ -1,5 +1,6 @@
 #include "fdt/HART/HartAccessSynchron.h"
 
+#include "fdt/HART/ConnectionScope.h"
 #include "fdt/HART/ErrorCodes.h"
 #include "foundation/Conversions.h"
 #include "foundation/Guards.h"
@@ -33,6 +34,7 @@ void CHartAccessSynchron::Connect() {
     const Location here = u"CHartAccessSynchron::Connect";
     RethrowErrors(here, [&] {
         CCommunicationProviderBase& provider = Provider(here);
+        CConnectionScope::Enter(*this, 0);
         provider.FlushResponses();
         LowerVersion(GetInstalledSchemaVersion());
 
@@ -70,6 +72,7 @@ std::u16string CHartAccessSynchron::DataExchange(uint8_t command, CDataExchangeS
     std::u16string answerData;
     const CBaseException error = HoldErrors(here, [&] {
         CCommunicationProviderBase& provider = Provider(here);
+        CConnectionScope::Enter(*this, provider.GetConnectionId());
         const std::u16string request =
             builder_.CreateDataExchangeRequest(command, provider.GetCommunicationReference(), data);
         const std::u16string invokeId = ids_.CreateGuid();
@@ -97,6 +100,10 @@ void CHartAccessSynchron::Abort() {
 
 bool CHartAccessSynchron::IsConnected() const {
     return Provider(u"CHartAccessSynchron::IsConnected").IsConnected();
+}
+
+uint32_t CHartAccessSynchron::GetConnectionId() const {
+    return Provider(u"CHartAccessSynchron::GetConnectionId").GetConnectionId();
 }
 
 bool CHartAccessSynchron::ObtainOwnership(uint32_t milliseconds) {

@@ -31,6 +31,7 @@ class CHartAccessSynchron {
     void Abort();  // never raises
 
     bool IsConnected() const;
+    uint32_t GetConnectionId() const;  // another one for each connection; 0: there is none
     bool ObtainOwnership(uint32_t milliseconds);
     void ReleaseOwnership();
 

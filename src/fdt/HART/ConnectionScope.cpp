@@ -1,0 +1,33 @@
+#include "fdt/HART/ConnectionScope.h"
+
+#include <utility>
+
+#include "fdt/HART/ErrorCodes.h"
+#include "fdt/HART/HartAccessSynchron.h"
+#include "foundation/Exceptions.h"
+
+namespace {
+
+thread_local CConnectionScope* innermost = nullptr;
+
+}  // namespace
+
+CConnectionScope::CConnectionScope(const CHartAccessSynchron* access)
+    : access_(access), outer_(std::exchange(innermost, this)) {}
+
+CConnectionScope::~CConnectionScope() {
+    innermost = outer_;
+}
+
+bool CConnectionScope::HasEnded() const {
+    return connection_ != 0 && access_->GetConnectionId() != connection_;
+}
+
+void CConnectionScope::Enter(const CHartAccessSynchron& access, uint32_t connection) {
+    for (CConnectionScope* scope = innermost; scope; scope = scope->outer_) {
+        if (scope->access_ != &access || scope->connection_ == connection) continue;
+        if (scope->connection_ != 0)
+            throw CBaseException(u"CConnectionScope::Enter", CommunicationErrorCode::NotConnected);
+        scope->connection_ = connection;
+    }
+}
