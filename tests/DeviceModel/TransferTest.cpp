@@ -174,8 +174,13 @@ TEST_F(Transfer, EditsAroundAnUploadsRequestAreKeptApartFromTheDevicesValues) {
     EXPECT_FALSE(upload.PerformUploadFromDevice(u"", isAborted));
     EXPECT_EQ(Buffers(), edited);
 
-    answer = Reply;
+    answer = [&](int command, auto& data) {
+        if (command == 2) Edit(11, 9);
+        return Reply(command, data);
+    };
     EXPECT_TRUE(upload.PerformUploadFromDevice(u"", isAborted));
+    EXPECT_EQ(Buffers(), u"000A090C 000A0B0C");  // entered in between, and not applied yet
+    answer = Reply;
     upload.HandleUnappliedData();
     Edit(10, 7);
     EXPECT_TRUE(upload.PerformUploadFromDevice(u"", isAborted));

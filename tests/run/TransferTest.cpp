@@ -13,6 +13,7 @@ using testing::HasSubstr;
 constexpr int32_t kValveTag = 41;
 constexpr int32_t kBreakoutTorque = 42;
 constexpr int32_t kPartialStroke = 44;
+constexpr int32_t kLongTag = 195;
 constexpr int32_t kLoopCurrent = 215;
 
 TEST_F(ActuatorSession, AnUploadSendsOnlyTheCommandsItNeeds) {
@@ -263,15 +264,33 @@ TEST_F(ActuatorSession, ATransferNeverGoesOnWithAnotherActuator) {
     EXPECT_GT(happened, 100);
 }
 
-TEST_F(ActuatorSession, AnEditOutlivesAReplyWithoutValues) {
-    CPrimitiveParameter& torque =
-        *session->GetMemory(MemoryKind::Online).GetPrimitiveParameter(kBreakoutTorque);
+// "Apply" sends what is an edit, and nothing else.
+TEST_F(ActuatorSession, OnlineEditsStayEditsOverWhatTheDeviceSends) {
+    IDeviceModel& model = session->GetModel();
+    const std::pair<const char*, std::function<void()>> reads[] = {
+        {"a value", [&] { model.GetCommunicationService()->ReadParameter(kValveTag); }},
+        {"all that others depend on",
+         [&] { model.GetOnlineConsistencyService()->CreateConsistentOnlineDataSet(); }},
+        {"a value that the device refuses",
+         [&] {
+             actuator->Misbehave({.responseCode = ResponseCode::UpdateFailure});
+             model.GetCommunicationService()->ReadParameter(kValveTag);
+         }},
+    };
+    IVirtualMemory& online = session->GetMemory(MemoryKind::Online);
+    const auto value = [&](int32_t id) { return online.GetPrimitiveParameter(id)->GetDisplayValue(); };
     std::u16string error;
-    ASSERT_TRUE(torque.SetFromEngineeringValue(u"55", error));
-    actuator->Misbehave({.responseCode = ResponseCode::UpdateFailure});
-    session->Do([&] { session->GetModel().GetCommunicationService()->ReadParameter(kValveTag); });
-    EXPECT_EQ(meter.GetExchangeCount(), 1u);
-    EXPECT_EQ(torque.GetDisplayValue(), u"55");
+    ASSERT_TRUE(online.GetPrimitiveParameter(kBreakoutTorque)->SetFromEngineeringValue(u"55", error));
+    ASSERT_TRUE(online.GetPrimitiveParameter(kLongTag)->SetFromEngineeringValue(u"Bypass", error));
+    for (const auto& [what, read] : reads) {
+        SCOPED_TRACE(what);
+        session->Do(read);
+        EXPECT_EQ(value(kBreakoutTorque), u"55");
+        EXPECT_EQ(value(kLongTag), u"Bypass");
+        EXPECT_THAT(online.GetModifiedParameterIds(), ElementsAre(kBreakoutTorque, kLongTag));
+    }
+    online.GetBufferAdministration()->DiscardWorkingCopy();
+    EXPECT_EQ(value(kBreakoutTorque), u"90");
 }
 
 TEST_F(ActuatorSession, AStoredDataSetComesBackUnchanged) {

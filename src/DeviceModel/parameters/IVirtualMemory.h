@@ -40,7 +40,10 @@ class IParameterBufferAdministration {
     virtual ~IParameterBufferAdministration() = default;
     virtual void CreateWorkingCopy() = 0;  // anew, from the main buffer
     virtual bool DiscardWorkingCopy() = 0;
-    virtual bool CommitWorkingCopy() = 0;         // true: the main buffer changed
+    virtual bool CommitWorkingCopy() = 0;  // true: the main buffer changed
+    // After the device has sent values: runs the updaters on them and commits what they make of them. What
+    // the user has entered and not applied yet stays an edit over the new values.
+    virtual void UpdateBeneathEdits(bool valueChanged) = 0;
     virtual bool CompareWorkingCopy() const = 0;  // true: there is one and it differs
     virtual CBinaryBuffer& CopyOut(CBinaryBuffer& destination) const = 0;
     virtual CBinaryBuffer& CopyIn(const CBinaryBuffer& source) = 0;

@@ -24,7 +24,7 @@ void CValueWrapper::SetRawData(std::span<const uint8_t> bytes, uint16_t index) {
     const uint32_t size = GetSize();
     if (bytes.size() != size) throw std::invalid_argument("Raw value of a wrong size");
     AddIfMissing();
-    memory_.GetBuffer(true)->Write(bytes.data(), offset_, size);
+    if (EqualsWorkingCopy()) memory_.GetBuffer(true)->Write(bytes.data(), offset_, size);
     memory_.GetBuffer(false)->Write(bytes.data(), offset_, size);
 }
 
@@ -72,9 +72,13 @@ void CValueWrapper::CopyWorkingToMain() {
     memory_.GetBuffer(false)->Write(bytes.data(), offset_, GetSize());
 }
 
-void CValueWrapper::CopyMainToWorking() {
-    const auto bytes = memory_.GetBuffer(false)->View(offset_, GetSize());
+void CValueWrapper::CopyToWorking(const CBinaryBuffer& source) {
+    const auto bytes = source.View(offset_, GetSize());
     memory_.GetBuffer(true)->Write(bytes.data(), offset_, GetSize());
+}
+
+void CValueWrapper::CopyMainToWorking() {
+    CopyToWorking(*memory_.GetBuffer(false));
 }
 
 uint32_t CValueWrapper::GetSize(uint16_t) const {

@@ -55,7 +55,7 @@ class CValueWrapper {
 
     // The bytes in the main buffer; raises the buffer's read error when it doesn't hold all of them.
     virtual std::span<const uint8_t> GetRawData(uint16_t index = Whole) const;
-    // Into both buffers, without a notification.
+    // Into both buffers, without a notification. An open edit stays, over the new value.
     virtual void SetRawData(std::span<const uint8_t> bytes, uint16_t index = Whole);
     // An older data set can end before this value.
     bool IsMissing() const;
@@ -97,6 +97,7 @@ class CValueWrapper {
     virtual uint32_t GetSize(uint16_t index = Whole) const;
     virtual void CopyWorkingToMain();
     virtual void CopyMainToWorking();
+    void CopyToWorking(const CBinaryBuffer& source);  // the value's bytes in another copy of the buffer
 
     int32_t GetType() const { return type_; }
 

@@ -220,6 +220,18 @@ bool CVirtualMemory::CommitWorkingCopy() {
     return changed;
 }
 
+void CVirtualMemory::UpdateBeneathEdits(bool valueChanged) {
+    const CBinaryBuffer edited = *GetBuffer(true);
+    const std::vector<int32_t> edits = GetModifiedParameterIds();
+    if (!edits.empty()) CreateWorkingCopy();
+    RunUpdaters(valueChanged);
+    CommitWorkingCopy();
+    if (edits.empty()) return;
+    for (const int32_t id : edits)
+        Find(id)->primitive->GetValueWrapper()->CopyToWorking(edited);
+    RunUpdaters(true);  // what they make of an edit belongs to it
+}
+
 bool CVirtualMemory::CompareWorkingCopy() const {
     return working_ && main_ && !working_->IsEqual(*main_);
 }

@@ -59,6 +59,7 @@ class CVirtualMemory : public IVirtualMemory, public IParameterBufferAdministrat
     void CreateWorkingCopy() override;
     bool DiscardWorkingCopy() override;
     bool CommitWorkingCopy() override;
+    void UpdateBeneathEdits(bool valueChanged) override;
     bool CompareWorkingCopy() const override;
     CBinaryBuffer& CopyOut(CBinaryBuffer& destination) const override;
     CBinaryBuffer& CopyIn(const CBinaryBuffer& source) override;

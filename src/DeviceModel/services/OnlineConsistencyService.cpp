@@ -37,8 +37,7 @@ bool COnlineConsistencyService::CreateConsistentOnlineDataSet() {
         SignalStart();
         ReadParameters(SelectParametersToRead());
         const CAutoLock lock(memory_.GetLock());
-        memory_.RunUpdaters(true);
-        memory_.GetBufferAdministration()->CommitWorkingCopy();
+        memory_.GetBufferAdministration()->UpdateBeneathEdits(true);
     });
     consistent_ = !error.IsSet();
     ICommunicationOptimizer* const optimizer = communication_.GetObserver();

@@ -105,9 +105,7 @@ void CUploadService::RequireDownloadedValues() const {
 void CUploadService::Complete() {
     RequireDownloadedValues();
     CAutoLock lock(environment_.parameters.GetLock());
-    IVirtualMemory& dataSet = DataSet();
-    dataSet.RunUpdaters(false);
-    dataSet.GetBufferAdministration()->CommitWorkingCopy();
+    DataSet().GetBufferAdministration()->UpdateBeneathEdits(false);
 }
 
 void CUploadService::Undo(bool aborted) {
