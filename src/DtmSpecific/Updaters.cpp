@@ -5,7 +5,6 @@
 #include "DeviceModel/parameters/IVirtualMemory.h"
 #include "DeviceModel/parameters/NumericParameter.h"
 #include "DtmSpecific/ParameterCatalogue.h"
-#include "foundation/Threading.h"
 
 namespace {
 
@@ -160,10 +159,7 @@ class CUpdater_actuator_type final : public CUpdater {
         {BatteryLow, u"battery_low_Label", u"Emergency_supply_fault_Label"},
     };
 
-    // The user interface describes the parameters under the same lock. The events raised here are queued, so
-    // nobody waits for it meanwhile.
     void Update() const {
-        CAutoLock lock(GetMemory().GetLock());
         const uint32_t type = Get(ActuatorType);
         const bool isPlain = type == 0;
         if (type <= 1) {

@@ -404,7 +404,7 @@ TEST_F(HartCommunicationThreads, EditsGoOnWhileTheDeviceRefuses) {
     std::atomic<bool> isDone = false;
     const HANDLE frameThread = CreateThread([&] {
         for (uint32_t i = 0; !isDone; ++i) {
-            const CAutoLock lock(parameters.GetLock());
+            const ValueScope scope(parameters);
             memory.GetPrimitiveParameter(10)->GetValueWrapper()->SetUInt(i % 256);
             EXPECT_EQ(Value(11), i % 256);
             memory.DiscardWorkingCopy();

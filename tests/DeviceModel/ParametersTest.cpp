@@ -10,7 +10,6 @@ TEST(ParametersTest, IsWhicheverMemoryIsCurrent) {
     CParameters registry;
     const std::string unknown = LanguageText(u"UNKNOWN_VIRTUAL_MEMORY");
     EXPECT_EQ(RaisedText([&] { registry.GetParameterCount(); }), unknown);
-    EXPECT_EQ(offline.GetLock(), nullptr);
 
     EXPECT_TRUE(registry.AddMemory(&online, MemoryKind::Online));
     EXPECT_TRUE(registry.AddMemory(&offline, MemoryKind::Offline));
@@ -28,7 +27,7 @@ TEST(ParametersTest, IsWhicheverMemoryIsCurrent) {
     registry.SelectMemoryLike(copy);
     EXPECT_EQ(registry.GetCurrentMemory(), &online);
     EXPECT_EQ(registry.GetParameterCount(), 0);
-    EXPECT_EQ(offline.GetLock(), registry.GetLock());
+    EXPECT_EQ(&offline.GetLock(), &registry.GetLock());
 
     offline.CreateWorkingCopy();
     offline.GetPrimitiveParameter(1)->GetValueWrapper()->SetUChar(1);

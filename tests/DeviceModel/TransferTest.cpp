@@ -405,7 +405,7 @@ TEST_F(TransferThreads, UploadsAreWholeWhileTheFrameAsksAndCancels) {
             return command == 0 ? Reply(command, data) : Answer{command == 1 ? value + value : value, 0, 0};
         };
         if (upload.PerformUploadFromDevice(u"", isAborted)) last = pass;
-        CAutoLock lock(parameters.GetLock());
+        const ValueScope scope(parameters);
         EXPECT_EQ(Saved(10), last);
         EXPECT_EQ(Saved(12), last);
     }

@@ -5,7 +5,6 @@
 
 #include "DeviceModel/TestMemory.h"
 #include "DeviceModel/parameters/Parameters.h"
-#include "foundation/Threading.h"
 #include "platform/text/Format.h"
 #include "support/GlobalLog.h"
 
@@ -159,7 +158,7 @@ TEST_F(VirtualMemoryThreads, DeviceValuesArriveWhileTheUserEdits) {
             memory.SetValueBytes(1, ByteList(4, static_cast<uint8_t>(round)));
     });
     for (uint32_t round = 1; round <= kRounds; ++round) {
-        CAutoLock lock(memory.GetLock());
+        const ValueScope scope(memory);
         EXPECT_EQ(Value(1).GetUInt() % 0x01010101, 0u);  // never half of a value
         Value(2).SetUInt(round);
         ASSERT_EQ(memory.GetModifiedParameterIds(), (Ids{2}));
@@ -169,33 +168,43 @@ TEST_F(VirtualMemoryThreads, DeviceValuesArriveWhileTheUserEdits) {
     EXPECT_EQ(Value(1).GetUInt(), 0x01010101u * static_cast<uint8_t>(kRounds - 1));
 }
 
-// An observer calls the frame, and the frame's thread may be waiting for the lock.
-TEST_F(VirtualMemoryThreads, ObserversAndControlsAreToldOutsideTheLock) {
-    const auto isLocked = [this] {
-        return std::async(std::launch::async,
-                          [this] {
-                              if (!registry.GetLock()->try_lock()) return true;
-                              registry.GetLock()->unlock();
-                              return false;
-                          })
-            .get();
-    };
+// An observer may call the frame, whose thread may be waiting for the values.
+TEST_F(VirtualMemoryThreads, ObserversAreToldOnceNobodyHoldsTheValues) {
     struct Observer : IParameterObserver {
-        void OnValueChanged(int32_t, int32_t) override {}
-        void OnRawValueSet(int32_t, int32_t kind) override { told(kind); }
-        std::function<void(int32_t)> told;
+        void OnValueChanged(int32_t id, int32_t kind) override { told(u"typed", id, kind); }
+        void OnRawValueSet(int32_t id, int32_t kind) override { told(u"raw", id, kind); }
+        std::function<void(std::u16string_view, int32_t, int32_t)> told;
     } observer;
-    std::vector<std::string> seen;
-    observer.told = [&](int32_t kind) {
-        seen.push_back(isLocked() ? "locked" : "observer " + std::to_string(kind));
-    };
-    memory.SetNotificationFilter([&](int32_t, std::u16string_view) {
-        seen.push_back(isLocked() ? "locked" : "control");
-        return true;
-    });
-    factory.CreateNumericParameter(1, u"", DataType::UInt8)->AddObserver(&observer);
-    React(1, [&](bool) { seen.push_back(isLocked() ? "updater" : "unlocked"); });
+    for (const int32_t id : {1, 2})
+        factory.CreateNumericParameter(id, u"", DataType::UInt8)->AddObserver(&observer);
+    React(1, [&](bool) { Value(2).SetUInt(Value(1).GetUInt()); });
 
-    memory.SetValueBytes(1, ByteList{1});
-    EXPECT_EQ(seen, (std::vector<std::string>{"updater", "observer 2", "control", "control"}));
+    Texts seen;
+    observer.told = [&](std::u16string_view change, int32_t id, int32_t kind) {
+        const auto frame = [&] {
+            const ValueScope scope(registry);
+            return text::Format(u"%s %d of %d: %u %u", change, id, kind, Value(1).GetUInt(),
+                                Value(2).GetUInt());
+        };
+        seen.push_back(std::async(std::launch::async, frame).get());
+        throw std::runtime_error("the frame is closing");  // the others hear of it all the same
+    };
+
+    Value(1).SetUInt(3);
+    EXPECT_EQ(std::exchange(seen, {}), (Texts{u"typed 2 of 2: 3 3", u"typed 1 of 2: 3 3"}));
+    memory.SetValueBytes(1, ByteList{4});
+    EXPECT_EQ(std::exchange(seen, {}), (Texts{u"typed 2 of 2: 4 4", u"raw 1 of 2: 4 4"}));
+
+    const auto editUntilItFails = [&] {
+        const ValueScope scope(registry);
+        Value(2).SetUInt(5);
+        {
+            const ValueScope nested(memory);
+            Value(2).SetUInt(6);
+        }
+        EXPECT_EQ(seen, Texts{});
+        throw std::runtime_error("refused");
+    };
+    EXPECT_EQ(RaisedText(editUntilItFails), "refused");
+    EXPECT_EQ(seen, (Texts{u"typed 2 of 2: 4 6", u"typed 2 of 2: 4 6"}));
 }

@@ -6,13 +6,13 @@
 #include "DeviceModel/NoCommunication.h"
 #include "DeviceModel/layout/Menus.h"
 #include "DeviceModel/parameters/Parameters.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "DeviceModel/services/DownloadService.h"
 #include "DeviceModel/services/PersistenceService.h"
 #include "DeviceModel/services/UploadService.h"
 #include "DtmSpecific/ActuatorMemory.h"
 #include "DtmSpecific/MenuInitializer.h"
 #include "fdt/dtm/DataSetPublisher.h"
-#include "foundation/Threading.h"
 
 namespace {
 
@@ -252,7 +252,7 @@ TEST(UpdatersThreads, ChoicesCanBeReadUnderTheRegistrysLock) {
         isDone = true;
     });
     while (!isDone) {
-        CAutoLock lock(registry.GetLock());
+        const ValueScope scope(registry);
         const auto& entries = actuator.At<CEnumParameter>(kAuxiliaryFunction1).GetEntries();
         EXPECT_TRUE(entries.size() == 11 || entries.size() == 7) << entries.size();
         EXPECT_EQ(entries.back().helpKey, u"");

@@ -3,8 +3,8 @@
 #include "DeviceModel/hart/CommandData.h"
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/ParameterBase.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "foundation/Conversions.h"
-#include "foundation/Threading.h"
 
 CCommandAssembler::CCommandAssembler(IParameters& parameters, ICommonServices& services,
                                      ICommunication& communication)
@@ -48,9 +48,8 @@ void CCommandAssembler::SignalResponseParametersReceived(const CCommandIdentifie
     for (const CTransactionItem& item : transaction->GetResponseItems()) {
         CPrimitiveParameter* parameter = FindCarriedParameter(memory, item);
         if (!parameter) continue;
-        CAutoLock lock(parameters_.GetLock());
+        const ValueScope scope(parameters_);
         parameter->SetValid(false);
-        lock.Unlock();
         memory.Notify(ValueEvent::ReceivedFromDevice, parameter->GetId());
     }
 }

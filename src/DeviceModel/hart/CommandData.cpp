@@ -21,17 +21,17 @@
 #include "DeviceModel/parameters/BinaryBuffer.h"
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/ParameterBase.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "foundation/Conversions.h"
 #include "foundation/Location.h"
 #include "foundation/Logger.h"
-#include "foundation/Threading.h"
 
 namespace {
 
 using Kind = CTransactionItem::Kind;
 
 CParameterBase* FollowPath(const IVirtualMemory& memory, const CTransactionItem& item) {
-    CAutoLock lock(memory.GetLock());  // the path may go through the values of index parameters
+    const ValueScope scope(memory);  // the path may go through the values of index parameters
     try {
         return ResolveIndexedParameter(memory, item.parameterId, item.path);
     } catch (...) {
@@ -82,7 +82,7 @@ void CommandDataWalk::Place() {
 
 void CCommandDataBase::GetParameterBytes(const CPrimitiveParameter& parameter,
                                          std::span<uint8_t> destination) const {
-    CAutoLock lock(parameters_.GetLock());
+    const ValueScope scope(parameters_);
     const std::span<const uint8_t> stored = parameter.GetRawData();
     std::copy_n(stored.begin(), std::min(stored.size(), destination.size()), destination.begin());
 }
@@ -90,7 +90,7 @@ void CCommandDataBase::GetParameterBytes(const CPrimitiveParameter& parameter,
 void CCommandDataBase::LogParameter(const Location& location, const CPrimitiveParameter& parameter) const {
     std::u16string value = u"***";
     if (!parameter.IsConfidential()) {
-        CAutoLock lock(parameters_.GetLock());
+        const ValueScope scope(parameters_);
         value = parameter.GetDisplayValue();
     }
     GetLogger()->Log(LogLevel::Trace, {}, location.Text(), u"Parameter name " + parameter.GetName(), value);

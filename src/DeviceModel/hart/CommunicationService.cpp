@@ -7,6 +7,7 @@
 #include "DeviceModel/parameters/CommonServices.h"
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/ParameterBase.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "foundation/ControlNotifications.h"
 #include "foundation/DTMNotification.h"
 #include "foundation/Guards.h"
@@ -21,7 +22,7 @@ constexpr int32_t kDTMInfo = 1;  // notification to the controls
 constexpr char16_t kActionFailed[] = u"Error executing action";
 
 std::vector<int32_t> GetDependentsToReadBack(const CPrimitiveParameter& parameter) {
-    const CAutoLock lock(parameter.GetMemory().GetLock());
+    const ValueScope scope(parameter.GetMemory());
     std::vector<int32_t> ids;
     for (const CParameterBase* dependent : parameter.GetDependentParameters()) {
         const auto* value = dynamic_cast<const CPrimitiveParameter*>(dependent);
@@ -117,7 +118,7 @@ bool CCommunicationService::IsRead(int32_t parameterId) const {
     const IVirtualMemory& memory = GetCurrentMemory();
     const bool hasCommand = selector_.HasCommandIdentifier(parameterId, false);
     if (hasCommand && !memory.Exists(parameterId)) return true;
-    const CAutoLock lock(parameters_.GetLock());  // updaters change what may travel
+    const ValueScope scope(parameters_);  // updaters change what may travel
     const CPrimitiveParameter& parameter = *memory.GetPrimitiveParameter(parameterId);
     const int32_t handling = parameter.GetHandling();
     return hasCommand && parameter.IsVisible() &&
@@ -128,7 +129,7 @@ bool CCommunicationService::IsRead(int32_t parameterId) const {
 bool CCommunicationService::IsWritten(int32_t parameterId) const {
     const IVirtualMemory& memory = GetCurrentMemory();
     if (selector_.HasCommandIdentifier(parameterId, true) && !memory.Exists(parameterId)) return true;
-    const CAutoLock lock(parameters_.GetLock());
+    const ValueScope scope(parameters_);
     const CPrimitiveParameter& parameter = *memory.GetPrimitiveParameter(parameterId);
     const int32_t handling = parameter.GetHandling();
     return parameter.IsVisible() && (handling == Handling::Write || handling == Handling::ReadWrite ||
@@ -140,10 +141,8 @@ std::u16string CCommunicationService::DescribeFailure(int32_t parameterId, std::
     if (!parameter)
         return text::Format(GetLanguageText(u"COMMUNICATION_SERVICE_PARAM_NOT_EXIST"),
                             static_cast<uint32_t>(parameterId));
-    CAutoLock lock(parameters_.GetLock());  // updaters change labels
-    const std::u16string label = parameter->GetLabel();
-    lock.Unlock();
-    return text::Format(GetLanguageText(key), GetLanguageText(label));
+    const ValueScope scope(parameters_);  // updaters change labels
+    return text::Format(GetLanguageText(key), GetLanguageText(parameter->GetLabel()));
 }
 
 bool CCommunicationService::HandleCommunicationRequest(const CCommunicationRequest& request) {

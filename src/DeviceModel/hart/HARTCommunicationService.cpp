@@ -12,6 +12,7 @@
 #include "DeviceModel/parameters/ParameterBase.h"
 #include "DeviceModel/parameters/ParameterNames.h"
 #include "DeviceModel/parameters/StandardHartParameters.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "fdt/HART/ErrorCodes.h"
 #include "fdt/HART/HartAccessSynchron.h"
 #include "fdt/dtm/DTMStatus.h"
@@ -201,7 +202,7 @@ void CHARTCommunicationService::StoreReply(const CCommandIdentifier& identifier,
 
 void CHARTCommunicationService::SignalNothingReceived(const CCommandIdentifier& identifier) {
     assembler_.SignalResponseParametersReceived(identifier);
-    CAutoLock lock(parameters_.GetLock());  // updaters write values, and the user may be editing some
+    const ValueScope scope(parameters_);  // updaters write values, and the user may be editing some
     GetCurrentMemory().RunUpdaters(true);
 }
 
@@ -400,7 +401,7 @@ CCommandIdentifier CHARTCommunicationService::SelectCommand(int32_t parameterId,
         for (const CCommandIdentifier::Preset& preset : presets)
             SetParameterValue(preset);
         if (!write || presets.empty()) return;
-        CAutoLock lock(parameters_.GetLock());
+        const ValueScope scope(parameters_);
         GetCurrentMemory().GetBufferAdministration()->CommitWorkingCopy();
     });
     if (!error.IsSet()) return identifier;
@@ -421,7 +422,7 @@ void CHARTCommunicationService::ApplyRequestParameterPreset(const CCommandIdenti
 }
 
 void CHARTCommunicationService::SetParameterValue(const CCommandIdentifier::Preset& preset) {
-    CAutoLock lock(parameters_.GetLock());
+    const ValueScope scope(parameters_);
     CValueWrapper* value = GetCurrentMemory().GetPrimitiveParameter(preset.parameterId)->GetValueWrapper();
     auto* number = dynamic_cast<CNumericValueWrapper*>(value);
     if (!number || !number->GetNumericType().Holds(preset.value))

@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "DeviceModel/parameters/ByteValueWrapper.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "foundation/Exceptions.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/StringUtilities.h"
@@ -73,6 +74,7 @@ class CDateParameter::CDateValueWrapper final : public CByteValueWrapper {
         Check(kDay, day);
         Check(kMonth, month);
         Check(kYear, year);
+        const ValueScope scope(GetMemory());
         Set(kDay, day);
         Set(kMonth, month);
         Set(kYear, year);
@@ -90,6 +92,7 @@ class CDateParameter::CDateValueWrapper final : public CByteValueWrapper {
 
     void Set(const Field& field, int32_t number) {
         Check(field, number);
+        const ValueScope scope(GetMemory());
         if (!AddIfMissing() && number == Get(field)) return;
         const uint8_t byte = static_cast<uint8_t>(number - field.base);
         Write({&byte, 1}, field.offset);

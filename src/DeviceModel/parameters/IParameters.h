@@ -15,6 +15,6 @@ class IParameters {
     virtual IVirtualMemory* GetMemory(int32_t kind) const = 0;
     virtual IVirtualMemory* GetCurrentMemory() const = 0;
     virtual int32_t GetCurrentKind() const = 0;
-    virtual CRITICAL_SECTION* GetLock() const = 0;
+    virtual ValueLock& GetLock() const = 0;  // for a ValueScope
     virtual bool IsModified(int32_t kind) const = 0;
 };

@@ -2,8 +2,7 @@
 //
 // The value buffer is laid out in the order in which the parameters were created. It may have a working copy:
 // typed reads and writes use that one while it exists, raw values for the device and for storage come from
-// the main buffer. Users that share a memory between threads hold the lock that GetLock returns around typed
-// reads and writes, and around reading what updaters change: labels, handling, visibility, entries.
+// the main buffer. Users that share a memory between threads read and write it in a ValueScope.
 #pragma once
 
 #include <cstdint>
@@ -15,13 +14,13 @@
 #include <vector>
 
 #include "foundation/ControlNotifications.h"
-#include "platform/threads/Handles.h"
 
 class CBinaryBuffer;
 class CParameterBase;
 class CPrimitiveParameter;
 class IMenuBuilder;
 class IParameters;
+class ValueLock;
 
 namespace MemoryKind {
 inline constexpr int32_t Unregistered = 0;
@@ -69,16 +68,14 @@ class IVirtualMemory {
     virtual void SetValueBuffer(CBinaryBuffer* buffer) = 0;
     virtual CBinaryBuffer* GetBuffer(bool working) const = 0;
 
-    virtual void NotifyValueChanged(int32_t id) = 0;  // a typed value was written
-    // A value arrived from the device. Takes the memory's lock while it stores; tells observers and controls
-    // after it.
-    virtual void SetValueBytes(int32_t id, std::span<const uint8_t> bytes) = 0;
+    virtual void NotifyValueChanged(int32_t id) = 0;                             // a typed value was written
+    virtual void SetValueBytes(int32_t id, std::span<const uint8_t> bytes) = 0;  // one came from the device
 
     virtual void SetNotificationSink(IControlNotifications* sink) = 0;
     virtual IControlNotifications* GetNotificationSink() const = 0;
     virtual const std::u16string& GetName() const = 0;
     virtual IParameterBufferAdministration* GetBufferAdministration() = 0;
-    virtual CRITICAL_SECTION* GetLock() const = 0;  // the registry's; null when no registry holds the memory
+    virtual ValueLock& GetLock() const = 0;  // for a ValueScope; all memories of a registry share one
     virtual void SetOwner(IParameters* owner) = 0;
     virtual bool IsOnline() const = 0;
 

@@ -5,6 +5,7 @@
 
 #include "DeviceModel/parameters/BinaryBuffer.h"
 #include "DeviceModel/parameters/IVirtualMemory.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "foundation/Conversions.h"
 #include "foundation/Exceptions.h"
 #include "foundation/LanguageSupport.h"
@@ -212,6 +213,7 @@ void CNumericValueWrapper::SetNumber(double value) {
 }
 
 void CNumericValueWrapper::StoreInteger(int64_t value) {
+    const ValueScope scope(GetMemory());
     const uint64_t bits = static_cast<uint64_t>(value) & ~uint64_t{0} >> (64 - 8 * numericType_.size);
     if (AddIfMissing() || bits != LoadBits()) Store(bits);
 }
@@ -219,6 +221,7 @@ void CNumericValueWrapper::StoreInteger(int64_t value) {
 // Compared as numbers, so that NaN is written again each time.
 template <class Real>
 void CNumericValueWrapper::StoreReal(Real value) {
+    const ValueScope scope(GetMemory());
     using Bits = std::conditional_t<sizeof(Real) == 4, uint32_t, uint64_t>;
     if (AddIfMissing() || value != std::bit_cast<Real>(static_cast<Bits>(LoadBits())))
         Store(std::bit_cast<Bits>(value));

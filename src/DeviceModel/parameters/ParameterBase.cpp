@@ -1,11 +1,13 @@
 #include "DeviceModel/parameters/ParameterBase.h"
 
 #include <ctime>
+#include <utility>
 
 #include "DeviceModel/methods/Operations.h"
 #include "DeviceModel/parameters/BinaryBuffer.h"
 #include "DeviceModel/parameters/EnumParameter.h"
 #include "DeviceModel/parameters/IVirtualMemory.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
 
@@ -81,8 +83,7 @@ bool CPrimitiveParameter::OnValueChanged() {
 
     std::u16string unused;
     Validate(unused);
-    for (IParameterObserver* observer : observers_)
-        observer->OnValueChanged(GetId(), GetMemory().GetKind());
+    TellObservers(&IParameterObserver::OnValueChanged);
     return reacted;
 }
 
@@ -90,7 +91,14 @@ bool CPrimitiveParameter::OnRawValueSet() {
     RunUpdaters(false);
     std::u16string unused;
     Validate(unused);
+    TellObservers(&IParameterObserver::OnRawValueSet);
     return !updaters_.empty();
+}
+
+void CPrimitiveParameter::TellObservers(void (IParameterObserver::*change)(int32_t, int32_t)) const {
+    const ValueScope scope(GetMemory());
+    for (IParameterObserver* const observer : observers_)
+        scope.Afterwards([=, id = GetId(), kind = GetMemory().GetKind()] { (observer->*change)(id, kind); });
 }
 
 // A validator reports, it never refuses.
@@ -120,29 +128,16 @@ std::u16string CPrimitiveParameter::GetUnit() const {
 }
 
 void CPrimitiveParameter::SetRawValue(std::span<const uint8_t> bytes) {
-    TellRawValue(StoreRawValue(bytes));
-}
+    const ValueScope scope(GetMemory());
+    const bool changes = !GetValueWrapper()->HasRawData(bytes);
+    if (changes) GetValueWrapper()->SetRawData(bytes);
 
-CPrimitiveParameter::RawChange CPrimitiveParameter::StoreRawValue(std::span<const uint8_t> bytes) {
-    RawChange change;
-    change.changed = !GetValueWrapper()->HasRawData(bytes);
-    if (change.changed) GetValueWrapper()->SetRawData(bytes);
-
-    const bool wasValid = valid_;
-    valid_ = true;
-    if (change.changed || !wasValid) {
-        change.reacted = OnRawValueSet();
-        change.tellObservers = true;
+    const bool wasValid = std::exchange(valid_, true);
+    if (changes || !wasValid) {
+        const bool reacted = OnRawValueSet();
+        if (changes && reacted) GetMemory().Notify(ValueEvent::ValueChanged, GetId());
     }
     valueOrigin_ = ValueOrigin::Device;
-    return change;
-}
-
-void CPrimitiveParameter::TellRawValue(const RawChange& change) const {
-    if (change.tellObservers)
-        for (IParameterObserver* observer : observers_)
-            observer->OnRawValueSet(GetId(), GetMemory().GetKind());
-    if (change.changed && change.reacted) GetMemory().Notify(ValueEvent::ValueChanged, GetId());
 }
 
 void CPrimitiveParameter::SetHandling(int32_t handling) {

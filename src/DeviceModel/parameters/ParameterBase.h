@@ -118,8 +118,7 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     virtual int32_t GetDataType() const { return dataType_; }
     virtual void AddAction(std::unique_ptr<CUpdaterBase> updater);
     virtual void SetValidator(std::unique_ptr<IValidator> validator);
-    // Run what reacts to a typed write, or to raw bytes; true: something did. Observers hear of raw bytes
-    // later, from TellRawValue.
+    // Run what reacts to a typed write, or to raw bytes; true: something did.
     virtual bool OnValueChanged();
     virtual bool OnRawValueSet();
     virtual std::u16string GetUnitKey() const { return unitKey_; }
@@ -133,15 +132,6 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     std::u16string GetUnit() const override;
 
     void SetRawValue(std::span<const uint8_t> bytes) override;
-    // The two halves of SetRawValue: what happened while storing, for telling after the memory's lock is
-    // left.
-    struct RawChange {
-        bool changed = false;  // the bytes differ from the ones before
-        bool reacted = false;
-        bool tellObservers = false;
-    };
-    RawChange StoreRawValue(std::span<const uint8_t> bytes);
-    void TellRawValue(const RawChange& change) const;
 
     void AddDependentParameter(CParameterBase* parameter) { dependents_.push_back(parameter); }
     const std::vector<CParameterBase*>& GetDependentParameters() const { return dependents_; }
@@ -196,6 +186,8 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     void SetValueOrigin(int32_t origin) { valueOrigin_ = origin; }
 
   private:
+    void TellObservers(void (IParameterObserver::*change)(int32_t, int32_t)) const;
+
     struct PostEditAction {
         int32_t methodId;
         IOperations* executor;

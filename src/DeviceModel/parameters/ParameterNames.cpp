@@ -4,8 +4,8 @@
 
 #include "DeviceModel/parameters/IVirtualMemory.h"
 #include "DeviceModel/parameters/ParameterBase.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "foundation/LanguageSupport.h"
-#include "foundation/Threading.h"
 #include "platform/text/Format.h"
 
 namespace {
@@ -13,7 +13,7 @@ namespace {
 constexpr size_t kNamed = 3;
 
 std::vector<std::u16string> GetLabels(const IVirtualMemory& memory, const std::vector<int32_t>& ids) {
-    const CAutoLock lock(memory.GetLock());  // updaters change them
+    const ValueScope scope(memory);  // updaters change them
     std::vector<std::u16string> keys;
     for (const int32_t id : ids) {
         if (std::ranges::count(ids, id) > 1) continue;

@@ -1,4 +1,5 @@
-// Hears of every change of a parameter's value.
+// Hears of every change of a parameter's value, when nobody holds the values any more: it may call the frame.
+// What it reads of them it reads in a ValueScope.
 #pragma once
 
 #include <cstdint>

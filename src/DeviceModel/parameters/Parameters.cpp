@@ -3,7 +3,6 @@
 #include "DeviceModel/parameters/ParameterBase.h"
 #include "foundation/Exceptions.h"
 #include "foundation/LanguageSupport.h"
-#include "foundation/Threading.h"
 
 namespace {
 
@@ -41,7 +40,7 @@ int32_t CParameters::GetCurrentKind() const {
 }
 
 bool CParameters::IsModified(int32_t kind) const {
-    CAutoLock lock(&lock_);
+    const ValueScope scope(*this);
     const IParameterBufferAdministration* buffers = GetMemory(kind)->GetBufferAdministration();
     return buffers && buffers->IsModified();
 }

@@ -6,6 +6,7 @@
 #include <map>
 
 #include "DeviceModel/parameters/IParameters.h"
+#include "DeviceModel/parameters/ValueScope.h"
 
 class CParameters : public IParameters, public IVirtualMemory {
   public:
@@ -15,7 +16,7 @@ class CParameters : public IParameters, public IVirtualMemory {
     IVirtualMemory* GetMemory(int32_t kind) const override;
     IVirtualMemory* GetCurrentMemory() const override { return current_; }
     int32_t GetCurrentKind() const override;
-    CRITICAL_SECTION* GetLock() const override { return &lock_; }
+    ValueLock& GetLock() const override { return lock_; }
     bool IsModified(int32_t kind) const override;
 
     // The current memory's; without one they raise the registry's error.
@@ -79,5 +80,5 @@ class CParameters : public IParameters, public IVirtualMemory {
 
     std::map<int32_t, IVirtualMemory*> memories_;
     std::atomic<IVirtualMemory*> current_ = nullptr;  // a transfer selects another one on its own thread
-    mutable CRITICAL_SECTION lock_;
+    mutable ValueLock lock_;
 };

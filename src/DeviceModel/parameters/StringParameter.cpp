@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "DeviceModel/parameters/ByteValueWrapper.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "foundation/Conversions.h"
 #include "foundation/Exceptions.h"
 #include "foundation/LanguageSupport.h"
@@ -165,6 +166,7 @@ class CStringParameter::CStringValueWrapper final : public CByteValueWrapper {
     std::u16string ToString(uint16_t) const override { return kind_.decode(Read()); }
 
     void SetString(std::u16string_view text, uint16_t) override {
+        const ValueScope scope(GetMemory());
         if (!AddIfMissing() && text == ToString(Whole)) return;
         Write(kind_.encode(text, length_));
         if (kind_.notifiesChanges) GetMemory().NotifyValueChanged(GetParameterId());

@@ -7,7 +7,6 @@
 #include "foundation/Conversions.h"
 #include "foundation/Exceptions.h"
 #include "foundation/LanguageSupport.h"
-#include "foundation/Threading.h"
 #include "platform/text/Format.h"
 
 namespace {
@@ -131,6 +130,7 @@ std::vector<int32_t> CVirtualMemory::GetParameterIdsWithUpdaters() const {
 // Updaters
 
 void CVirtualMemory::SetMenuBuilderOnUpdaters(IMenuBuilder* menuBuilder) {
+    const ValueScope scope(*this);
     for (const auto& [id, entry] : parameters_) {
         if (!entry.primitive) continue;
         for (const auto& updater : entry.primitive->GetUpdaters()) {
@@ -141,29 +141,26 @@ void CVirtualMemory::SetMenuBuilderOnUpdaters(IMenuBuilder* menuBuilder) {
 }
 
 void CVirtualMemory::RunUpdaters(bool valueChanged) {
+    const ValueScope scope(*this);
     for (const auto& [id, entry] : parameters_)
         if (entry.primitive) entry.primitive->RunUpdaters(valueChanged);
 }
 
 // Values and their events
 
-CRITICAL_SECTION* CVirtualMemory::GetLock() const {
-    return owner_ ? owner_->GetLock() : nullptr;
+ValueLock& CVirtualMemory::GetLock() const {
+    return owner_ ? owner_->GetLock() : ownLock_;
 }
 
 void CVirtualMemory::SetValueBytes(int32_t id, std::span<const uint8_t> bytes) {
     CPrimitiveParameter& parameter = *GetPrimitiveParameter(id);
     const int64_t now = CParameterBase::CurrentTimeStamp();
-    CAutoLock lock(GetLock());
-    const CPrimitiveParameter::RawChange change = parameter.StoreRawValue(bytes);
+    const ValueScope scope(*this);
+    const bool changes = !parameter.GetValueWrapper()->HasRawData(bytes);
+    parameter.SetRawValue(bytes);
     parameter.SetTimeStamp(now);
-    // An observer may call the frame, and the frame's thread may be waiting for this very lock.
-    lock.Unlock();
-
-    parameter.TellRawValue(change);
-    if (!sink_) return;
     Notify(ValueEvent::ReceivedFromDevice, id);
-    if (!change.changed) return;
+    if (!changes) return;
     for (const CParameterBase* dependent : parameter.GetDependentParameters())
         Notify(ValueEvent::ReceivedFromDevice, dependent->GetId());
 }
@@ -198,11 +195,13 @@ CBinaryBuffer* CVirtualMemory::GetBuffer(bool working) const {
 }
 
 void CVirtualMemory::CreateWorkingCopy() {
+    const ValueScope scope(*this);
     working_.reset();
     if (main_) working_ = std::make_unique<CBinaryBuffer>(*main_);
 }
 
 bool CVirtualMemory::DiscardWorkingCopy() {
+    const ValueScope scope(*this);
     if (!working_) return false;
     CreateWorkingCopy();
     // What an open breakout goes back to follows the values that are valid again.
@@ -213,6 +212,7 @@ bool CVirtualMemory::DiscardWorkingCopy() {
 }
 
 bool CVirtualMemory::CommitWorkingCopy() {
+    const ValueScope scope(*this);
     if (!working_ || !main_) return false;
     const bool changed = CompareWorkingCopy();
     if (changed) modified_ = true;
@@ -221,6 +221,7 @@ bool CVirtualMemory::CommitWorkingCopy() {
 }
 
 void CVirtualMemory::UpdateBeneathEdits(bool valueChanged) {
+    const ValueScope scope(*this);
     const CBinaryBuffer edited = *GetBuffer(true);
     const std::vector<int32_t> edits = GetModifiedParameterIds();
     if (!edits.empty()) CreateWorkingCopy();
@@ -242,6 +243,7 @@ CBinaryBuffer& CVirtualMemory::CopyOut(CBinaryBuffer& destination) const {
 }
 
 CBinaryBuffer& CVirtualMemory::CopyIn(const CBinaryBuffer& source) {
+    const ValueScope scope(*this);
     CBinaryBuffer& target = *GetBuffer(true);
     target.Assign(source);
     return target;

@@ -9,6 +9,7 @@
 #include "DeviceModel/parameters/CommonServices.h"
 #include "DeviceModel/parameters/IVirtualMemory.h"
 #include "DeviceModel/parameters/ParameterBase.h"
+#include "DeviceModel/parameters/ValueScope.h"
 
 class CVirtualMemory : public IVirtualMemory, public IParameterBufferAdministration {
   public:
@@ -36,7 +37,7 @@ class CVirtualMemory : public IVirtualMemory, public IParameterBufferAdministrat
     IControlNotifications* GetNotificationSink() const override { return sink_; }
     const std::u16string& GetName() const override { return name_; }
     IParameterBufferAdministration* GetBufferAdministration() override { return this; }
-    CRITICAL_SECTION* GetLock() const override;
+    ValueLock& GetLock() const override;
     void SetOwner(IParameters* owner) override { owner_ = owner; }
     bool IsOnline() const override { return online_; }
 
@@ -90,6 +91,7 @@ class CVirtualMemory : public IVirtualMemory, public IParameterBufferAdministrat
 
     ICommonServices& services_;
     IParameters* owner_ = nullptr;
+    mutable ValueLock ownLock_;  // while no registry holds the memory
     std::u16string name_;
     bool online_;
     int32_t kind_ = MemoryKind::Unregistered;

@@ -2,10 +2,10 @@
 
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/parameters/IParameters.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "fdt/dtm/UserDialog.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/Location.h"
-#include "foundation/Threading.h"
 
 namespace {
 
@@ -39,7 +39,7 @@ bool CDownloadService::HandleUnappliedData() {
     IParameterBufferAdministration& buffers =
         *environment_.parameters.GetMemory(MemoryKind::Offline)->GetBufferAdministration();
     {
-        CAutoLock lock(environment_.parameters.GetLock());
+        const ValueScope scope(environment_.parameters);
         if (!buffers.CompareWorkingCopy()) return true;
     }
     const int32_t answer = CUserDialog(environment_.containerServices)
@@ -47,7 +47,7 @@ bool CDownloadService::HandleUnappliedData() {
                                            GetLanguageText(u"DOWNLOAD_SERVICE_UNAPPLIED_DATA"),
                                            MessageButtons::OkCancel, DefaultButton::Cancel);
     if (answer != MessageResult::Ok) return false;
-    CAutoLock lock(environment_.parameters.GetLock());
+    const ValueScope scope(environment_.parameters);
     buffers.DiscardWorkingCopy();
     return true;
 }

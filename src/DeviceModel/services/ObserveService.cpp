@@ -4,8 +4,8 @@
 
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/ParameterBase.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "foundation/LanguageSupport.h"
-#include "foundation/Threading.h"
 #include "foundation/XmlBuilder.h"
 
 namespace {
@@ -36,7 +36,7 @@ std::u16string CObserveService::GetObserveXML() {
         const CXmlBuilder observed(u"<ObserveUIParams/>");
         const IVirtualMemory& online = *environment_.parameters.GetMemory(MemoryKind::Online);
         // A device reply may be changing a label, or the parameter that a unit is the value of.
-        const CAutoLock lock(environment_.parameters.GetLock());
+        const ValueScope scope(environment_.parameters);
         for (const int32_t id : observed_) {
             const CParameterBase* parameter = online.GetParameter(id);
             if (!parameter) continue;

@@ -4,11 +4,11 @@
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "DeviceModel/parameters/IVirtualMemory.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "foundation/Conversions.h"
 #include "foundation/DTMNotification.h"
 #include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
-#include "foundation/Threading.h"
 
 namespace {
 
@@ -36,7 +36,7 @@ bool COnlineConsistencyService::CreateConsistentOnlineDataSet() {
     const CBaseException error = HoldErrors(u"COnlineConsistencyService::CreateConsistentOnlineDataSet", [&] {
         SignalStart();
         ReadParameters(SelectParametersToRead());
-        const CAutoLock lock(memory_.GetLock());
+        const ValueScope scope(memory_);
         memory_.GetBufferAdministration()->UpdateBeneathEdits(true);
     });
     consistent_ = !error.IsSet();

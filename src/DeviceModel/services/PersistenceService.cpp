@@ -8,11 +8,11 @@
 
 #include "DeviceModel/parameters/CommonServices.h"
 #include "DeviceModel/parameters/IParameters.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "foundation/Conversions.h"
 #include "foundation/DTMNotification.h"
 #include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
-#include "foundation/Threading.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
 #include "foundation/XmlBuilder.h"
@@ -48,12 +48,12 @@ const CBinaryBuffer& CPersistenceService::OfflineValues() const {
 }
 
 bool CPersistenceService::IsModified() const {
-    const CAutoLock lock(parameters_.GetLock());
+    const ValueScope scope(parameters_);
     return !OfflineValues().IsEqual(storedOfflineValues_);
 }
 
 void CPersistenceService::ResetModified() {
-    const CAutoLock lock(parameters_.GetLock());
+    const ValueScope scope(parameters_);
     // The user may have gone on since the text was written.
     storedOfflineValues_ = writtenOfflineValues_.value_or(OfflineValues());
     writtenOfflineValues_.reset();
@@ -84,7 +84,7 @@ std::u16string CPersistenceService::WriteToXML() {
 }
 
 void CPersistenceService::WriteParameterData(const CXmlBuilder& model) {
-    const CAutoLock lock(parameters_.GetLock());
+    const ValueScope scope(parameters_);
     const auto write = [&](std::u16string_view element, int32_t kind) {
         const IXMLDOMElementPtr data = model.AddElement(element).GetElement();
         if (const CBinaryBuffer* values = parameters_.GetMemory(kind)->GetBuffer(false))
@@ -133,7 +133,7 @@ CBinaryBuffer CPersistenceService::ReadValues(const IXMLDOMDocument2Ptr& documen
 }
 
 void CPersistenceService::ReadParameterData(const IXMLDOMDocument2Ptr& document) {
-    const CAutoLock lock(parameters_.GetLock());
+    const ValueScope scope(parameters_);
     IVirtualMemory& online = *parameters_.GetMemory(MemoryKind::Online);
     online.GetBuffer(false)->Assign(ReadValues(document, u"//OnlineData", initialOnlineValues_));
     // Typed reads use the working copy: without a new one they, and the updaters, would see the values from

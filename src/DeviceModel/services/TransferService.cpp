@@ -6,6 +6,7 @@
 #include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "DeviceModel/parameters/CommonServices.h"
 #include "DeviceModel/parameters/IParameters.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "fdt/HART/ConnectionScope.h"
 #include "fdt/documents/AuditTrailEvent.h"
 #include "fdt/dtm/DTMStatus.h"
@@ -13,7 +14,6 @@
 #include "foundation/DTMNotification.h"
 #include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
-#include "foundation/Threading.h"
 #include "platform/text/Format.h"
 
 namespace {
@@ -43,7 +43,7 @@ class DataSetSelection {
 class CTransferService::Run {
   public:
     Run(CTransferService& service, std::u16string_view invokeId) : service_(service) {
-        CAutoLock lock(service_.environment_.parameters.GetLock());
+        const ValueScope scope(service_.environment_.parameters);
         service_.Begin();
         service_.isAllAccepted_ = true;
         CAutoLock idLock(service_.idLock_.GetCriticalSection());

@@ -5,11 +5,11 @@
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/ParameterBase.h"
 #include "DeviceModel/parameters/ParameterNames.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "fdt/dtm/DataSetPublisher.h"
 #include "foundation/DTMNotification.h"
 #include "foundation/Exceptions.h"
 #include "foundation/LanguageSupport.h"
-#include "foundation/Threading.h"
 #include "platform/text/Format.h"
 
 namespace {
@@ -52,7 +52,7 @@ bool CUploadService::TransferParameter(int32_t parameterId) {
 // values too.
 
 bool CUploadService::HandleUnappliedData() {
-    CAutoLock lock(environment_.parameters.GetLock());
+    const ValueScope scope(environment_.parameters);
     // Half of the values are the running pass's by now, and it still needs its own image. The next pass does
     // this by itself when it starts.
     if (IsRunning()) return true;
@@ -86,15 +86,16 @@ void CUploadService::Begin() {
 // Otherwise the next download would write over the device's own settings what only this program knows.
 void CUploadService::RequireDownloadedValues() const {
     const IVirtualMemory& dataSet = DataSet();
-    CAutoLock lock(environment_.parameters.GetLock());
     std::vector<int32_t> missing;
     std::u16string missingNames;
-    ForEachValue(dataSet, [&](const CPrimitiveParameter& value) {
-        if (value.IsValid() || !download_.ContainsItem(value.GetId())) return;
-        missing.push_back(value.GetId());
-        missingNames += value.GetName() + u" ";
-    });
-    lock.Unlock();
+    {
+        const ValueScope scope(environment_.parameters);
+        ForEachValue(dataSet, [&](const CPrimitiveParameter& value) {
+            if (value.IsValid() || !download_.ContainsItem(value.GetId())) return;
+            missing.push_back(value.GetId());
+            missingNames += value.GetName() + u" ";
+        });
+    }
     if (missing.empty()) return;
     const std::u16string message =
         text::Format(GetLanguageText(u"UPLOAD_SERVICE_INCOMPLETE"), NameParameters(dataSet, missing));
@@ -104,13 +105,13 @@ void CUploadService::RequireDownloadedValues() const {
 
 void CUploadService::Complete() {
     RequireDownloadedValues();
-    CAutoLock lock(environment_.parameters.GetLock());
+    const ValueScope scope(environment_.parameters);
     DataSet().GetBufferAdministration()->UpdateBeneathEdits(false);
 }
 
 void CUploadService::Undo(bool aborted) {
     if (aborted) ReportProgress(100);
-    CAutoLock lock(environment_.parameters.GetLock());
+    const ValueScope scope(environment_.parameters);
     IVirtualMemory& dataSet = DataSet();
     dataSet.GetBuffer(true)->Assign(image_.edited);
     dataSet.GetBuffer(false)->Assign(image_.values);
