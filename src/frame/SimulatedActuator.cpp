@@ -24,6 +24,7 @@ namespace {
 
 constexpr uint8_t kPercent = 57;                     // the unit
 constexpr double kEndZone = 5;                       // percent of travel in which the seat holds the valve
+constexpr double kLeastRange = 10;                   // percent of travel
 constexpr uint32_t kTwelveHours = 12 * 3600 * 1000;  // in milliseconds
 
 // What the counters stood at when the last service began new partial ones.
@@ -196,6 +197,8 @@ SimulatedActuator::Reply SimulatedActuator::Execute(uint8_t command, const Bytes
         if (IsWarning(wrong.responseCode.value_or(0))) reply = CarryOut(command, data);
         if (wrong.responseCode) reply.code = *wrong.responseCode;
         reply.deviceStatus = deviceStatus_;
+        if (std::ranges::any_of(memory_.at(48), std::identity()))
+            reply.deviceStatus |= DeviceStatus::MoreStatusAvailable;
     }
     if (wrong.moreStatusAvailable) reply.deviceStatus |= DeviceStatus::MoreStatusAvailable;
     if (wrong.data) reply.data = *wrong.data;
@@ -224,13 +227,33 @@ SimulatedActuator::Reply SimulatedActuator::CarryOut(uint8_t command, const Byte
         case 11:  // identify by tag
         case 21:  // and by long tag
             return {.data = memory_.at(0)};
+        case 36:
+            return SetRange(lowerRange_, MeasuredPosition(), ResponseCode::PositionTooLow);
+        case 37:
+            return SetRange(MeasuredPosition(), upperRange_, ResponseCode::PositionTooHigh);
         case 38:
             return ResetConfigurationChanged(data);
         case 40:
             return FixLoopCurrent(data);
+        case 41:  // self test
+            memory_.at(48)[0] = faults_;
+            return {};
         case 42:  // restart
             fixedCurrent_ = 0;
             deviceStatus_ &= ~DeviceStatus::LoopCurrentFixed;
+            memory_.at(48).assign(9, 0);
+            statusUpdates_ = 2;
+            return {};
+        case 43:
+            return SetZero();
+        case 45:
+            return TrimLoopCurrent(4, flowingAt4_, data);
+        case 46:
+            return TrimLoopCurrent(20, flowingAt20_, data);
+        case 48:
+            return ReadStatus();
+        case 72:
+            ++squawks_;
             return {};
         case 159:
             return {.data = ReadActuatorStatus()};
@@ -253,11 +276,15 @@ SimulatedActuator::Reply SimulatedActuator::Write(const Setting& setting, const 
     else
         std::copy_n(data.begin(), setting.width, memory.begin() + setting.at);
 
+    NoteChange();
+    return {.data = Bytes(data.begin(), data.begin() + setting.width)};
+}
+
+void SimulatedActuator::NoteChange() {
     const uint32_t changes = GetNumber(memory_.at(38), 0, 2) + 1;
     PutNumber(memory_.at(38), 0, 2, changes);
     PutNumber(memory_.at(0), 14, 2, changes);
     deviceStatus_ |= DeviceStatus::ConfigurationChanged;
-    return {.data = Bytes(data.begin(), data.begin() + setting.width)};
 }
 
 // A master that sends the counter resets the mark only if it knows of every change.
@@ -281,6 +308,41 @@ SimulatedActuator::Reply SimulatedActuator::FixLoopCurrent(const Bytes& data) {
     return {.data = Bytes(data.begin(), data.begin() + 4)};
 }
 
+// The master tells what its meter reads while the current is fixed at the level.
+SimulatedActuator::Reply SimulatedActuator::TrimLoopCurrent(double level, double& flowing,
+                                                            const Bytes& data) {
+    constexpr double kReach = 1;  // mA
+    if (data.size() < 4) return {.code = ResponseCode::TooFewBytes};
+    if (fixedCurrent_ != level) return {.code = ResponseCode::CurrentNotFixed};
+    const double reading = GetFloat(data, 0);
+    if (reading > level + kReach) return {.code = ResponseCode::TooLarge};
+    if (!(reading >= level - kReach)) return {.code = ResponseCode::TooSmall};
+    flowing += level - reading;
+    NoteChange();
+    return {.data = Bytes(data.begin(), data.begin() + 4)};
+}
+
+SimulatedActuator::Reply SimulatedActuator::SetRange(double lower, double upper, uint8_t refusal) {
+    if (upper - lower < kLeastRange) return {.code = refusal};
+    lowerRange_ = lower;
+    upperRange_ = upper;
+    NoteChange();
+    return {};
+}
+
+SimulatedActuator::Reply SimulatedActuator::SetZero() {
+    if (position_ >= kEndZone) return {.code = ResponseCode::PositionTooHigh};
+    zero_ = position_;
+    NoteChange();
+    return {};
+}
+
+SimulatedActuator::Reply SimulatedActuator::ReadStatus() {
+    const bool isUpToDate = statusUpdates_ == 0;
+    if (!isUpToDate) --statusUpdates_;
+    return {.code = isUpToDate ? uint8_t{0} : ResponseCode::UpdateInProgress, .data = memory_.at(48)};
+}
+
 Bytes SimulatedActuator::ReadPrimaryVariable() const {
     Bytes data(5);
     data[0] = kPercent;
@@ -291,7 +353,7 @@ Bytes SimulatedActuator::ReadPrimaryVariable() const {
 Bytes SimulatedActuator::ReadLoopCurrent() const {
     Bytes data(8);
     PutFloat(data, 0, static_cast<float>(LoopCurrent()));
-    PutFloat(data, 4, static_cast<float>(MeasuredPosition()));
+    PutFloat(data, 4, static_cast<float>(PercentOfRange()));
     return data;
 }
 
@@ -350,6 +412,11 @@ std::vector<uint8_t> SimulatedActuator::TakeCommands() {
     return std::exchange(commands_, {});
 }
 
+uint32_t SimulatedActuator::GetSquawkCount() const {
+    const std::lock_guard lock(lock_);
+    return squawks_;
+}
+
 uint8_t SimulatedActuator::GetPollingAddress() const {
     const std::lock_guard lock(lock_);
     return memory_.at(7)[0];
@@ -377,6 +444,12 @@ double SimulatedActuator::GetPosition() {
 void SimulatedActuator::LetValuesWander(bool on) {
     const std::lock_guard lock(lock_);
     valuesWander_ = on;
+}
+
+double SimulatedActuator::ReadMeter() {
+    const std::lock_guard lock(lock_);
+    Advance();
+    return flowingAt4_ + (LoopCurrent() - 4) / 16 * (flowingAt20_ - flowingAt4_);
 }
 
 // Brings the state up to the present time.
@@ -409,7 +482,7 @@ void SimulatedActuator::Travel(uint32_t milliseconds) {
 }
 
 double SimulatedActuator::MeasuredPosition() const {
-    return std::clamp(position_ + Waver(0.4), 0.0, 100.0);
+    return std::clamp(position_ - zero_ + Waver(0.4), 0.0, 100.0);
 }
 
 double SimulatedActuator::MeasuredTorque() const {
@@ -420,8 +493,12 @@ double SimulatedActuator::MeasuredTorque() const {
     return std::max(0.0, torque + Waver(2));
 }
 
+double SimulatedActuator::PercentOfRange() const {
+    return 100 * (MeasuredPosition() - lowerRange_) / (upperRange_ - lowerRange_);
+}
+
 double SimulatedActuator::PositionAsCurrent() const {
-    return 4 + 16 * MeasuredPosition() / 100;
+    return std::clamp(4 + 16 * PercentOfRange() / 100, 3.8, 20.5);
 }
 
 double SimulatedActuator::LoopCurrent() const {
@@ -433,6 +510,11 @@ double SimulatedActuator::Waver(double swing) const {
 }
 
 // ---- faults
+
+void SimulatedActuator::Break(uint8_t faults) {
+    const std::lock_guard lock(lock_);
+    faults_ = faults;
+}
 
 void SimulatedActuator::Misbehave(const Misbehaviour& misbehaviour) {
     const std::lock_guard lock(lock_);

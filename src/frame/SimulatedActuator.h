@@ -25,8 +25,12 @@ inline constexpr uint8_t TooLarge = 3;
 inline constexpr uint8_t TooSmall = 4;
 inline constexpr uint8_t TooFewBytes = 5;
 inline constexpr uint8_t WriteProtected = 7;
-inline constexpr uint8_t UpdateFailure = 8;  // a warning
+inline constexpr uint8_t UpdateFailure = 8;     // a warning
+inline constexpr uint8_t UpdateInProgress = 8;  // of command 48, a warning too
 inline constexpr uint8_t WrongChangeCounter = 9;
+inline constexpr uint8_t PositionTooHigh = 9;  // for what it should become
+inline constexpr uint8_t PositionTooLow = 10;
+inline constexpr uint8_t CurrentNotFixed = 9;  // at the level that is trimmed
 inline constexpr uint8_t Busy = 32;
 inline constexpr uint8_t NotImplemented = 64;
 }  // namespace ResponseCode
@@ -83,6 +87,12 @@ class SimulatedActuator {
     double GetPosition();           // in percent of opening
     void LetValuesWander(bool on);  // measured values then waver a little, as real ones do
 
+    // A meter in the loop: the current that flows, in mA. The replies tell what the actuator believes in,
+    // which is a little off until it has been trimmed.
+    double ReadMeter();
+    uint32_t GetSquawkCount() const;
+    void Break(uint8_t faults);  // a self test finds them: bits of the first byte that command 48 reads
+
     // Several wait in a row: for each command the first one counts that isn't used up.
     void Misbehave(const Misbehaviour& misbehaviour);
     void Behave();
@@ -99,8 +109,13 @@ class SimulatedActuator {
 
     Reply CarryOut(uint8_t command, const wire::Bytes& data);
     Reply Write(const Setting& setting, const wire::Bytes& data);
-    Reply FixLoopCurrent(const wire::Bytes& data);
+    void NoteChange();
     Reply ResetConfigurationChanged(const wire::Bytes& data);
+    Reply FixLoopCurrent(const wire::Bytes& data);
+    Reply TrimLoopCurrent(double level, double& flowing, const wire::Bytes& data);
+    Reply SetRange(double lower, double upper, uint8_t refusal);
+    Reply SetZero();
+    Reply ReadStatus();
     wire::Bytes ReadPrimaryVariable() const;
     wire::Bytes ReadLoopCurrent() const;
     wire::Bytes ReadDynamicVariables() const;
@@ -108,6 +123,7 @@ class SimulatedActuator {
 
     double MeasuredPosition() const;
     double MeasuredTorque() const;
+    double PercentOfRange() const;
     double PositionAsCurrent() const;  // in mA
     double LoopCurrent() const;
     double Waver(double swing) const;
@@ -117,7 +133,13 @@ class SimulatedActuator {
 
     std::map<uint8_t, wire::Bytes> memory_;  // by the command that reads it: the data of its reply
     uint8_t deviceStatus_ = 0;
-    float fixedCurrent_ = 0;  // 0: the current follows the position
+    float fixedCurrent_ = 0;                          // 0: the current follows the position
+    double flowingAt4_ = 4.06, flowingAt20_ = 19.91;  // while the actuator believes in 4 and 20 mA
+    double zero_ = 0;                                 // the position that is measured as closed
+    double lowerRange_ = 0, upperRange_ = 100;        // the positions at 4 and 20 mA
+    uint8_t faults_ = 0;
+    int statusUpdates_ = 0;  // replies until the status is up to date again
+    uint32_t squawks_ = 0;
 
     uint32_t lastTick_;
     uint64_t now_ = 0;  // milliseconds since the actuator was switched on

@@ -1,5 +1,7 @@
 #include "frame/SimulatedActuator.h"
 
+#include <cmath>
+
 #include "frame/ManualClock.h"
 
 namespace {
@@ -17,15 +19,16 @@ class Actuator : public testing::Test {
 
 TEST_F(Actuator, AnswersEachCommandWithItsNumberOfBytes) {
     constexpr std::pair<uint8_t, size_t> kLengths[] = {
-        {0, 22}, {11, 22}, {21, 22}, {1, 5},   {2, 8},  {3, 24}, {7, 2},  {8, 0},    {12, 24},  {13, 21},
-        {14, 0}, {15, 0},  {16, 3},  {20, 32}, {38, 2}, {42, 0}, {48, 9}, {159, 32}, {160, 34}, {161, 42}};
+        {0, 22},   {11, 22},  {21, 22},  {1, 5},  {2, 8},  {3, 24},  {7, 2},  {8, 0},
+        {12, 24},  {13, 21},  {14, 0},   {15, 0}, {16, 3}, {20, 32}, {38, 2}, {48, 9},
+        {159, 32}, {160, 34}, {161, 42}, {37, 0}, {41, 0}, {42, 0},  {43, 0}, {72, 0}};
     for (const auto& [command, length] : kLengths) {
         const auto reply = actuator_.Execute(command);
         EXPECT_EQ(reply.data.size(), length) << int{command};
         EXPECT_EQ(reply.code, 0) << int{command};
         EXPECT_EQ(reply.command, command);
     }
-    for (const uint8_t unknown : {4, 9, 41, 132, 162, 255}) {
+    for (const uint8_t unknown : {4, 9, 80, 81, 82, 83, 132, 162, 255}) {
         const auto reply = actuator_.Execute(unknown, {1, 2});
         EXPECT_EQ(reply.code, ResponseCode::NotImplemented) << int{unknown};
         EXPECT_TRUE(reply.data.empty());
@@ -162,6 +165,77 @@ TEST_F(Actuator, FixesTheLoopCurrent) {
     actuator_.Execute(40, {0, 0, 0, 0});
     EXPECT_FLOAT_EQ(wire::GetFloat(Read(2), 0), 4);
     EXPECT_EQ(actuator_.Execute(2).deviceStatus, 0);
+}
+
+TEST_F(Actuator, TakesItsRangeAndItsZeroFromThePositionOfTheValve) {
+    const auto moveTo = [this](double percent) {
+        const double way = percent - actuator_.GetPosition();
+        way > 0 ? actuator_.Open() : actuator_.Close();
+        clock_.Sleep(static_cast<uint32_t>(std::abs(way) * 300));  // 30 seconds from end to end
+        actuator_.Stop();
+    };
+    const auto expectCurrent = [this](float current, float percentOfRange) {
+        EXPECT_NEAR(wire::GetFloat(Read(2), 0), current, 0.01);
+        EXPECT_NEAR(wire::GetFloat(Read(2), 4), percentOfRange, 0.1);
+    };
+    EXPECT_EQ(actuator_.Execute(36).code, ResponseCode::PositionTooLow);
+    moveTo(80);
+    EXPECT_EQ(actuator_.Execute(36).code, 0);
+    EXPECT_EQ(actuator_.Execute(37).code, ResponseCode::PositionTooHigh);
+    EXPECT_EQ(actuator_.Execute(43).code, ResponseCode::PositionTooHigh);
+    expectCurrent(20, 100);
+    moveTo(30);
+    EXPECT_EQ(actuator_.Execute(37).code, 0);
+    expectCurrent(4, 0);
+    moveTo(55);
+    expectCurrent(12, 50);
+    moveTo(3);
+    expectCurrent(3.8f, -54);  // as low as it goes
+    EXPECT_EQ(actuator_.Execute(43).code, 0);
+    EXPECT_NEAR(wire::GetFloat(Read(1), 1), 0, 0.01);
+    EXPECT_EQ(Read(38), Bytes({0, 3}));  // changes
+}
+
+TEST_F(Actuator, TrimsItsLoopCurrentByWhatAMeterReads) {
+    const auto send = [this](uint8_t command, double value) {
+        Bytes data(4);
+        wire::PutFloat(data, 0, static_cast<float>(value));
+        return actuator_.Execute(command, data).code;
+    };
+    constexpr std::pair<uint8_t, double> kTrims[] = {{45, 4}, {46, 20}};
+    for (const auto& [trim, level] : kTrims) {
+        EXPECT_EQ(send(trim, level), ResponseCode::CurrentNotFixed);
+        EXPECT_EQ(send(40, level), 0);
+        const double reading = actuator_.ReadMeter();
+        EXPECT_NEAR(reading, level, 0.2);
+        EXPECT_GT(std::abs(reading - level), 0.02);
+        EXPECT_EQ(actuator_.Execute(trim).code, ResponseCode::TooFewBytes);
+        EXPECT_EQ(send(trim, level + 1.1), ResponseCode::TooLarge);
+        EXPECT_EQ(send(trim, level - 1.1), ResponseCode::TooSmall);
+        EXPECT_EQ(send(trim, std::nan("")), ResponseCode::TooSmall);
+        EXPECT_DOUBLE_EQ(actuator_.ReadMeter(), reading);
+        EXPECT_EQ(send(trim, reading), 0);
+        EXPECT_NEAR(actuator_.ReadMeter(), level, 1e-5);
+        EXPECT_FLOAT_EQ(wire::GetFloat(Read(2), 0), static_cast<float>(level));
+    }
+    EXPECT_EQ(send(40, 12), 0);
+    EXPECT_NEAR(actuator_.ReadMeter(), 12, 1e-5);
+}
+
+TEST_F(Actuator, TellsWhatItsSelfTestFoundUntilItIsReset) {
+    actuator_.Break(0x05);
+    EXPECT_EQ(Read(48), Bytes(9));
+    EXPECT_EQ(actuator_.Execute(41).deviceStatus, DeviceStatus::MoreStatusAvailable);
+    EXPECT_EQ(Read(48)[0], 0x05);
+
+    EXPECT_EQ(actuator_.Execute(42).deviceStatus, 0);
+    EXPECT_EQ(actuator_.Execute(48).code, ResponseCode::UpdateInProgress);
+    EXPECT_EQ(actuator_.Execute(48).code, ResponseCode::UpdateInProgress);
+    EXPECT_EQ(actuator_.Execute(48).code, 0);
+    EXPECT_EQ(Read(48), Bytes(9));
+
+    actuator_.Execute(72);
+    EXPECT_EQ(actuator_.GetSquawkCount(), 1u);
 }
 
 TEST_F(Actuator, MisbehavesAsTold) {
