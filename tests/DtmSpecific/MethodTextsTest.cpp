@@ -1,0 +1,67 @@
+#include <fstream>
+#include <regex>
+
+#include "platform/text/Text.h"
+
+namespace {
+
+// The texts under one heading of the language file, by their keys.
+std::map<std::string, std::u16string> TextsUnder(const std::string& heading) {
+    std::ifstream file(PROJECT_DATA "/NLS/Language.xml");
+    const std::string all{std::istreambuf_iterator<char>(file), {}};
+    const size_t begin = all.find("<!-- " + heading);
+    const std::string section = all.substr(begin, all.find("\n\n", begin) - begin);
+    const std::regex pattern(R"re(<text key="(\w+)"><locale code="en">([^<]*)<)re");
+    std::map<std::string, std::u16string> texts;
+    for (std::sregex_iterator text(section.begin(), section.end(), pattern), end; text != end; ++text)
+        texts.emplace(text->str(1), text::FromUtf8(text->str(2)));
+    return texts;
+}
+
+// Methods pass their texts through buffers of one byte a character; what doesn't fit is cut off.
+TEST(MethodTexts, FitWhereTheyAreShown) {
+    constexpr size_t kUsualLength = 59;
+    const std::map<std::string, size_t> longer = {{"select_fld_dev_var_snsr_trim", 99},
+                                                  {"connect_reference_meter_trim_dv", 239},
+                                                  {"apply_lower_trim_input", 239},
+                                                  {"apply_upper_trim_input", 239},
+                                                  {"trim_another_device_variable", 239},
+                                                  {"applied_process_equal_ref_meter", 239},
+                                                  {"current_trimpoints", 99},
+                                                  {"trim_not_complete", 89},
+                                                  {"remove_from_auto_befor_send", 124}};
+    const std::map<std::string, int> options = {{"yes_no", 2},
+                                                {"choice_4_20_exit", 3},
+                                                {"set_4ma_read_new_leave", 3},
+                                                {"set_20ma_read_new_leave", 3},
+                                                {"choices_number_squawk_exit", 3},
+                                                {"choices_4_20_other_end", 4}};
+    // How many values a text shows: %{0}, %{1}.
+    const std::map<std::string, int> values = {
+        {"current_applied_process_val", 2}, {"applied_process_equal_ref_meter", 2},
+        {"apply_lower_trim_input", 2},      {"apply_upper_trim_input", 2},
+        {"fld_dev_otpt_fixed", 1},          {"fld_dev_otpt_equal_ref_meter", 1},
+        {"current_trimpoints", 1}};
+
+    const auto texts = TextsUnder("Device methods: their pages");
+    EXPECT_GT(texts.size(), 40u);
+    for (const auto* keys : {&options, &values})
+        for (const auto& [key, count] : *keys)
+            EXPECT_TRUE(texts.contains(key)) << key;
+    for (const auto& [key, text] : texts) {
+        const auto limit = longer.find(key);
+        EXPECT_LE(text.size(), limit == longer.end() ? kUsualLength : limit->second) << key;
+        EXPECT_TRUE(std::ranges::all_of(text, [](char16_t unit) { return unit <= 0xFF; })) << key;
+        if (const auto count = options.find(key); count != options.end()) {
+            EXPECT_EQ(std::ranges::count(text, u';') + 1, count->second) << key;
+        }
+
+        const auto shown = values.find(key);
+        const int count = shown == values.end() ? 0 : shown->second;
+        EXPECT_EQ(std::ranges::count(text, u'%'), count) << key;
+        EXPECT_EQ(text.find(u"%{0}") != text.npos, count > 0) << key;
+        EXPECT_EQ(text.find(u"%{1}") != text.npos, count > 1) << key;
+    }
+}
+
+}  // namespace
