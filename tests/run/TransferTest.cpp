@@ -293,6 +293,61 @@ TEST_F(ActuatorSession, OnlineEditsStayEditsOverWhatTheDeviceSends) {
     EXPECT_EQ(value(kBreakoutTorque), u"90");
 }
 
+// Commands 18 and 6 carry more than one value: tag, descriptor and date; polling address and loop-current
+// mode.
+TEST_F(ActuatorSession, AnOnlineWriteChangesOnlyWhatWasEntered) {
+    constexpr int32_t kPollingAddress = 1, kTag = 2, kLoopCurrentMode = 168, kDescriptor = 206, kDate = 207;
+    using Edits = std::vector<std::pair<int32_t, std::u16string>>;
+    const auto disconnect = [this] { session->Disconnect(); };
+    const auto read = [this] { session->GetModel().GetCommunicationService()->ReadParameter(kDate); };
+    const struct {
+        const char* what;
+        std::function<void()> before;
+        Edits edits;
+        std::vector<uint8_t> commands;
+    } cases[] = {
+        {"nothing is known", disconnect, {{kTag, u"V-102"}}, {13, 18}},
+        {"the device has answered a write", [] {}, {{kTag, u"V-103"}}, {18}},
+        {"everything was read", [&] { disconnect(), session->Do(read); }, {{kTag, u"V-104"}}, {18}},
+        {"it may be another device", disconnect, {{kDescriptor, u"BYPASS"}}, {13, 18}},
+        {"several at once", disconnect, {{kTag, u"V-105"}, {kDescriptor, u"DRAIN"}}, {13, 18, 18}},
+        {"another command", [] {}, {{kPollingAddress, u"0"}}, {7, 6}},
+    };
+    IVirtualMemory& online = session->GetMemory(MemoryKind::Online);
+    Edits expected = {{kTag, u"V-101"},
+                      {kDescriptor, u"ISOLATING VALVE"},
+                      {kDate, u"2024-03-05"},
+                      {kLoopCurrentMode, u"1"}};
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.what);
+        test.before();
+        actuator->TakeCommands();
+        std::u16string error;
+        for (const auto& [id, text] : test.edits) {
+            ASSERT_TRUE(online.GetPrimitiveParameter(id)->SetFromEngineeringValue(text, error));
+            for (auto& value : expected)
+                if (value.first == id) value.second = text;
+        }
+        online.GetBufferAdministration()->CommitWorkingCopy();
+        for (const auto& edit : test.edits)
+            session->Do([&, id = edit.first] {
+                EXPECT_TRUE(session->GetModel().GetCommunicationService()->WriteParameter(id, false));
+            });
+        EXPECT_EQ(actuator->TakeCommands(), test.commands);
+        ASSERT_TRUE(session->Upload());
+        for (const auto& [id, text] : expected)
+            EXPECT_EQ(Value(id), text) << id;
+    }
+
+    // What would go along can't be read: better no write than one that empties it.
+    disconnect();
+    actuator->TakeCommands();
+    actuator->Misbehave({.command = 13, .responseCode = 16});
+    session->Do([&] { session->GetModel().GetCommunicationService()->WriteParameter(kTag, false); });
+    EXPECT_THAT(actuator->TakeCommands(), ElementsAre(13));
+    EXPECT_THAT(TakeOutput(), HasSubstr("could not be written"));
+}
+
 TEST_F(ActuatorSession, AStoredDataSetComesBackUnchanged) {
     ASSERT_TRUE(session->Upload());
     Enter(kBreakoutTorque, u"55");

@@ -38,7 +38,7 @@ uint32_t CCommandAssembler::GetExpectedResponseLength(const CCommandIdentifier& 
 void CCommandAssembler::DisassembleResponse(const CCommandIdentifier& identifier, std::u16string_view reply) {
     const CTransaction* transaction = FindTransaction(identifier);
     if (transaction && !transaction->GetResponseItems().empty())
-        disassembler_->DisassembleData(transaction->GetResponseItems(), reply);
+        disassembler_->DisassembleData(transaction->GetResponseItems(), reply, identifier.keepsEntries);
 }
 
 void CCommandAssembler::SignalResponseParametersReceived(const CCommandIdentifier& identifier) {

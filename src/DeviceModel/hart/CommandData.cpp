@@ -39,6 +39,11 @@ CParameterBase* FollowPath(const IVirtualMemory& memory, const CTransactionItem&
     }
 }
 
+bool IsEntered(const CPrimitiveParameter& parameter) {
+    const ValueScope scope(parameter.GetMemory());
+    return parameter.GetValueOrigin() == ValueOrigin::User;
+}
+
 void LogConstant(const Location& location, std::u16string_view text, uint8_t constant) {
     GetLogger()->Log(LogLevel::Trace, {}, location.Text(), text, CConversions::to_string(constant));
 }
@@ -130,7 +135,7 @@ void CCommandDataAssembler::AssembleItem(const CTransactionItem& item, const CPr
 }
 
 void CCommandDataDisassembler::DisassembleData(const std::vector<CTransactionItem>& items,
-                                               std::u16string_view reply) const {
+                                               std::u16string_view reply, bool keepsEntries) const {
     // The log knows both directions by the assembler's name.
     const Location location(u"CCommandDataAssembler::DisassembleData");
     const bool traced = GetLogger()->IsEnabled(LogLevel::Trace);
@@ -141,7 +146,8 @@ void CCommandDataDisassembler::DisassembleData(const std::vector<CTransactionIte
     while (walk.Next()) {
         const bool arrived = walk.End() <= data.size();
         if (const CPrimitiveParameter* parameter = walk.Parameter()) {
-            if (arrived) DisassembleItem(walk.Item(), *parameter, walk.Bytes(data), memory);
+            if (arrived && !(keepsEntries && IsEntered(*parameter)))
+                DisassembleItem(walk.Item(), *parameter, walk.Bytes(data), memory);
             if (optimizer) optimizer->ForgetParameter(walk.Item().parameterId);
             if (traced && arrived) LogParameter(location, *parameter);
         } else {

@@ -82,7 +82,8 @@ class CCommandDataDisassembler : public CCommandDataBase {
         : CCommandDataBase(parameters), communication_(communication) {}
 
     // Values that lie beyond the end of a short reply keep what they have; a constant there raises.
-    void DisassembleData(const std::vector<CTransactionItem>& items, std::u16string_view reply) const;
+    void DisassembleData(const std::vector<CTransactionItem>& items, std::u16string_view reply,
+                         bool keepsEntries = false) const;
     uint32_t GetExpectedLength(const std::vector<CTransactionItem>& items) const;
 
   private:

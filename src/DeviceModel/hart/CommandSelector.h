@@ -23,7 +23,8 @@ struct CCommandIdentifier {
     int32_t transactionNumber = -1;
     std::vector<Preset> readPresets;
     std::vector<Preset> writePresets;
-    Preset requestPreset;  // parameter id 0: none
+    Preset requestPreset;       // parameter id 0: none
+    bool keepsEntries = false;  // the reply doesn't replace what the user has applied
 };
 
 class CCommandSelector {

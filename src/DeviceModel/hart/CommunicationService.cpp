@@ -97,7 +97,9 @@ bool CCommunicationService::WriteParameter(int32_t parameterId, bool readBackDep
     const Location here = u"CCommunicationService::WriteParameter";
     try {
         if (!IsWritten(parameterId)) return true;
-        const bool accepted = ExecuteWriteCommand(GetCommandIdentifierForParameterWrite(parameterId));
+        const CCommandIdentifier identifier = GetCommandIdentifierForParameterWrite(parameterId);
+        PrepareWrite(parameterId, identifier);
+        const bool accepted = ExecuteWriteCommand(identifier);
         if (readBackDependents && GetCurrentMemory().Exists(parameterId))
             ReadDependentParameters(parameterId);
         return accepted;

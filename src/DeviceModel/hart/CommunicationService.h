@@ -71,6 +71,9 @@ class CCommunicationService : public ICommunication, public ICommandBasedCommuni
     void ExecutePossiblePreWriteActions(const CTransaction& transaction);
     void ExecutePossiblePostWriteActions(const CTransaction& transaction);
 
+    // Before the command is sent for the parameter, which shares it with others.
+    virtual void PrepareWrite(int32_t /*parameterId*/, const CCommandIdentifier& /*identifier*/) {}
+
     void SetIsCommunicating(bool communicating);  // tells the controls when it changes; never raises
     [[noreturn]] void SignalSyncronizerCommunicationError(const CBaseException& failure);
     void ForgetWhatWasRead();

@@ -13,6 +13,7 @@
 #include "DeviceModel/parameters/ParameterNames.h"
 #include "DeviceModel/parameters/StandardHartParameters.h"
 #include "DeviceModel/parameters/ValueScope.h"
+#include "fdt/HART/ConnectionScope.h"
 #include "fdt/HART/ErrorCodes.h"
 #include "fdt/HART/HartAccessSynchron.h"
 #include "fdt/dtm/DTMStatus.h"
@@ -196,6 +197,7 @@ void CHARTCommunicationService::CheckAndStoreReply(const CCommandIdentifier& ide
 
 void CHARTCommunicationService::StoreReply(const CCommandIdentifier& identifier, std::u16string_view reply) {
     const Threading::CScopedLock lock(&lock_);
+    ForgetFormerConnection(GetCurrentMemory());
     ApplyRequestParameterPreset(identifier);
     assembler_.DisassembleResponse(identifier, reply);
 }
@@ -328,6 +330,47 @@ bool CHARTCommunicationService::ExecuteWriteCommand(const CCommandIdentifier& id
     if (dtmStatus_) dtmStatus_->SetIsModifiedInDevice(true);
     ExecutePossiblePostWriteActions(transaction);
     return true;
+}
+
+// What is read for the write and the write itself go to the same device.
+bool CHARTCommunicationService::WriteParameter(int32_t parameterId, bool readBackDependents) {
+    const CConnectionScope connection(hartAccess_);
+    return CCommunicationService::WriteParameter(parameterId, readBackDependents);
+}
+
+// A command can carry more than the one value that was changed. The others must be the device's own, or what
+// the user has entered as well. A download sends the data set as it is.
+void CHARTCommunicationService::PrepareWrite(int32_t parameterId, const CCommandIdentifier& identifier) {
+    const Location here = u"CHARTCommunicationService::PrepareWrite";
+    IVirtualMemory& memory = GetCurrentMemory();
+    if (!memory.IsOnline() || !hartAccess_) return;
+    ForgetFormerConnection(memory);
+    if (auto* const changed = dynamic_cast<CPrimitiveParameter*>(memory.LookupParameter(parameterId))) {
+        const ValueScope scope(parameters_);
+        changed->SetValueOrigin(ValueOrigin::User);
+    }
+    const auto isKnown = [this](const CPrimitiveParameter& value) {
+        const ValueScope scope(parameters_);
+        return value.GetValueOrigin() != ValueOrigin::Unknown;
+    };
+    for (const CTransactionItem& item : GetTransaction(identifier, here).GetRequestItems()) {
+        const CPrimitiveParameter* const value = FindCarriedParameter(memory, item);
+        if (!value || isKnown(*value) || !selector_.HasCommandIdentifier(value->GetId(), false)) continue;
+        CCommandIdentifier read = GetCommandIdentifierForParameterRead(value->GetId());
+        read.keepsEntries = true;
+        ExecuteReadCommand(read);
+        if (!isKnown(*value))
+            throw CBaseException(here, text::Format(u"%s goes along and isn't known", value->GetName()), {});
+    }
+}
+
+void CHARTCommunicationService::ForgetFormerConnection(IVirtualMemory& memory) {
+    if (!memory.IsOnline()) return;
+    const uint32_t connection = hartAccess_->GetConnectionId();
+    if (connection != 0 && connection == knownConnection_.exchange(connection)) return;
+    const ValueScope scope(parameters_);
+    for (CPrimitiveParameter* const value : GetValues(memory))
+        if (value->GetValueOrigin() == ValueOrigin::Device) value->SetValueOrigin(ValueOrigin::Unknown);
 }
 
 // Without its layout a command would go out without its data.

@@ -32,6 +32,7 @@ class CHARTCommunicationService : public CCommunicationService,
     void SetCommand48Supported(bool supported) override { isCommand48Supported_ = supported; }
     bool IsCommand48Supported() const override { return isCommand48Supported_; }
 
+    bool WriteParameter(int32_t parameterId, bool readBackDependents) override;
     void ExecuteReadCommand(const CCommandIdentifier& identifier) override;
     bool ExecuteWriteCommand(const CCommandIdentifier& identifier) override;
     CCommandIdentifier GetCommandIdentifierForParameterRead(int32_t parameterId) override;
@@ -44,6 +45,9 @@ class CHARTCommunicationService : public CCommunicationService,
 
   private:
     class CommunicatingScope;
+
+    void PrepareWrite(int32_t parameterId, const CCommandIdentifier& identifier) override;
+    void ForgetFormerConnection(IVirtualMemory& memory);
 
     std::u16string BuildRequest(const CCommandIdentifier& identifier);
     std::u16string Exchange(const CCommandIdentifier& identifier, std::u16string_view request,
@@ -77,6 +81,7 @@ class CHARTCommunicationService : public CCommunicationService,
     const Clock& clock_;
     CHartAccessSynchron* hartAccess_ = nullptr;
     IDTMStatus* dtmStatus_ = nullptr;
+    std::atomic<uint32_t> knownConnection_ = 0;  // on which the online values have come from the device
     std::atomic<bool> isResponseCodeHandlingSuppressed_ = false;
     std::atomic<bool> isCommand48Supported_ = true;
     // Held while a request is built and while a reply is stored. That tells the DTM about new values, which

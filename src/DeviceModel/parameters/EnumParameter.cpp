@@ -104,6 +104,6 @@ CEnum8Parameter& CEnum8Parameter::SetValue(uint8_t value) {
 
 bool CEnum8Parameter::SetFromEngineeringValue(std::u16string_view text, std::u16string& error) {
     if (!CEnumParameter::SetFromEngineeringValue(text, error)) return false;
-    SetValueOrigin(ValueOrigin::User);
+    if (GetValueWrapper()->EqualsWorkingCopy()) SetValueOrigin(ValueOrigin::User);
     return true;
 }

@@ -207,3 +207,11 @@ bool CPrimitiveParameter::ExecutePostEditAction(const CPrimitiveParameter& param
                                    action.methodId, action.executor);
     return succeeded;
 }
+
+std::vector<CPrimitiveParameter*> GetValues(const IVirtualMemory& memory) {
+    std::vector<CPrimitiveParameter*> values;
+    for (const int32_t id : memory.GetParameterIds())
+        if (auto* const value = dynamic_cast<CPrimitiveParameter*>(memory.LookupParameter(id)))
+            values.push_back(value);
+    return values;
+}

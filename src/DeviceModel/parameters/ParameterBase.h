@@ -95,9 +95,9 @@ inline constexpr int32_t ReadWrite = 2;
 inline constexpr int32_t None = 3;
 }  // namespace Handling
 
-// Who wrote a parameter's value last.
+// Who wrote a parameter's value last. An edit is the user's value once it is applied.
 namespace ValueOrigin {
-inline constexpr int32_t Unknown = 0;
+inline constexpr int32_t Unknown = 0;  // initial, stored or computed
 inline constexpr int32_t User = 1;
 inline constexpr int32_t Device = 4;
 }  // namespace ValueOrigin
@@ -176,6 +176,7 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     void SetConfidential(bool on) { confidential_ = on; }
     bool IsConfidential() const { return confidential_; }
 
+    void SetValueOrigin(int32_t origin) { valueOrigin_ = origin; }
     int32_t GetValueOrigin() const { return valueOrigin_; }
     // False: the bytes are a number, reversed between the memory and the wire.
     bool KeepsByteOrder() const { return keepsByteOrder_; }
@@ -183,7 +184,6 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
   protected:
     void SetValueWrapper(std::unique_ptr<CValueWrapper> value) { value_ = std::move(value); }
     void SetKeepsByteOrder(bool keeps) { keepsByteOrder_ = keeps; }
-    void SetValueOrigin(int32_t origin) { valueOrigin_ = origin; }
 
   private:
     void TellObservers(void (IParameterObserver::*change)(int32_t, int32_t)) const;
@@ -219,3 +219,6 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     bool confidential_ = false;
     bool keepsByteOrder_ = true;
 };
+
+// Every parameter of the memory that has a value of its own, in order of creation.
+std::vector<CPrimitiveParameter*> GetValues(const IVirtualMemory& memory);

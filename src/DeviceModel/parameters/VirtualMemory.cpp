@@ -1,6 +1,7 @@
 #include "DeviceModel/parameters/VirtualMemory.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/NumericParameter.h"
@@ -197,6 +198,7 @@ CBinaryBuffer* CVirtualMemory::GetBuffer(bool working) const {
 void CVirtualMemory::CreateWorkingCopy() {
     const ValueScope scope(*this);
     working_.reset();
+    isCopiedIn_ = false;
     if (main_) working_ = std::make_unique<CBinaryBuffer>(*main_);
 }
 
@@ -213,9 +215,15 @@ bool CVirtualMemory::DiscardWorkingCopy() {
 
 bool CVirtualMemory::CommitWorkingCopy() {
     const ValueScope scope(*this);
+    return Commit(std::exchange(isCopiedIn_, false) ? ValueOrigin::Unknown : ValueOrigin::User);
+}
+
+bool CVirtualMemory::Commit(int32_t origin) {
     if (!working_ || !main_) return false;
     const bool changed = CompareWorkingCopy();
     if (changed) modified_ = true;
+    for (const int32_t id : GetModifiedParameterIds())
+        Find(id)->primitive->SetValueOrigin(origin);
     main_->Assign(*working_);
     return changed;
 }
@@ -226,7 +234,7 @@ void CVirtualMemory::UpdateBeneathEdits(bool valueChanged) {
     const std::vector<int32_t> edits = GetModifiedParameterIds();
     if (!edits.empty()) CreateWorkingCopy();
     RunUpdaters(valueChanged);
-    CommitWorkingCopy();
+    Commit(ValueOrigin::Unknown);
     if (edits.empty()) return;
     for (const int32_t id : edits)
         Find(id)->primitive->GetValueWrapper()->CopyToWorking(edited);
@@ -246,5 +254,6 @@ CBinaryBuffer& CVirtualMemory::CopyIn(const CBinaryBuffer& source) {
     const ValueScope scope(*this);
     CBinaryBuffer& target = *GetBuffer(true);
     target.Assign(source);
+    isCopiedIn_ = true;
     return target;
 }

@@ -73,6 +73,7 @@ class CVirtualMemory : public IVirtualMemory, public IParameterBufferAdministrat
         CPrimitiveParameter* primitive = nullptr;  // the same object when it has a value of its own
     };
 
+    bool Commit(int32_t origin);  // of the values that change
     const Entry* Find(int32_t id) const;
     const Entry* FindOrLog(int32_t id) const;
     void LogAccess(int32_t severity, std::u16string_view message, std::u16string_view key, int32_t id) const;
@@ -87,6 +88,7 @@ class CVirtualMemory : public IVirtualMemory, public IParameterBufferAdministrat
     std::unique_ptr<CBinaryBuffer> ownBuffer_;
     CBinaryBuffer* main_;
     std::unique_ptr<CBinaryBuffer> working_;
+    bool isCopiedIn_ = false;  // what the working copy holds, so nobody has entered it
     bool modified_ = false;
 
     ICommonServices& services_;

@@ -26,12 +26,6 @@ constexpr TransferTexts kTexts = {
     .failed = u"Error during Upload. Before image was applied.",
 };
 
-template <class Visit>
-void ForEachValue(const IVirtualMemory& memory, Visit&& visit) {
-    for (const int32_t id : memory.GetParameterIds())
-        if (auto* value = dynamic_cast<CPrimitiveParameter*>(memory.LookupParameter(id))) visit(*value);
-}
-
 }  // namespace
 
 CUploadService::CUploadService(const CUpDownLoadEnvironment& environment, const ITransferService& download,
@@ -68,9 +62,8 @@ bool CUploadService::HandleUnappliedData() {
 CUploadService::Image CUploadService::TakeBeforeImage() const {
     const IVirtualMemory& dataSet = DataSet();
     Image image{*dataSet.GetBuffer(true), *dataSet.GetBuffer(false), {}};
-    ForEachValue(dataSet, [&](const CPrimitiveParameter& value) {
-        if (!value.IsValid()) image.invalid.insert(value.GetId());
-    });
+    for (const CPrimitiveParameter* const value : GetValues(dataSet))
+        if (!value->IsValid()) image.invalid.insert(value->GetId());
     return image;
 }
 
@@ -78,9 +71,8 @@ void CUploadService::Begin() {
     HandleUnappliedData();  // of now: the user may have gone on since the request
     image_ = std::move(*requestedImage_);
     requestedImage_.reset();
-    ForEachValue(DataSet(), [this](CPrimitiveParameter& value) {
-        if (download_.ContainsItem(value.GetId())) value.SetValid(false);  // until it comes
-    });
+    for (CPrimitiveParameter* const value : GetValues(DataSet()))
+        if (download_.ContainsItem(value->GetId())) value->SetValid(false);  // until it comes
 }
 
 // Otherwise the next download would write over the device's own settings what only this program knows.
@@ -89,12 +81,12 @@ void CUploadService::RequireDownloadedValues() const {
     std::vector<int32_t> missing;
     std::u16string missingNames;
     {
-        const ValueScope scope(environment_.parameters);
-        ForEachValue(dataSet, [&](const CPrimitiveParameter& value) {
-            if (value.IsValid() || !download_.ContainsItem(value.GetId())) return;
-            missing.push_back(value.GetId());
-            missingNames += value.GetName() + u" ";
-        });
+        const ValueScope scope(dataSet);
+        for (const CPrimitiveParameter* const value : GetValues(dataSet)) {
+            if (value->IsValid() || !download_.ContainsItem(value->GetId())) continue;
+            missing.push_back(value->GetId());
+            missingNames += value->GetName() + u" ";
+        }
     }
     if (missing.empty()) return;
     const std::u16string message =
@@ -116,9 +108,8 @@ void CUploadService::Undo(bool aborted) {
     dataSet.GetBuffer(true)->Assign(image_.edited);
     dataSet.GetBuffer(false)->Assign(image_.values);
     dataSet.RunUpdaters(true);
-    ForEachValue(dataSet, [this](CPrimitiveParameter& value) {
-        value.SetValid(!image_.invalid.contains(value.GetId()));
-    });
+    for (CPrimitiveParameter* const value : GetValues(dataSet))
+        value->SetValid(!image_.invalid.contains(value->GetId()));
 }
 
 void CUploadService::Publish(bool aborted) {
