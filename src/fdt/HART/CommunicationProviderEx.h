@@ -121,7 +121,7 @@ class CCommunicationProviderEx final : public _IFdtCommunicationEvents,
     // something, and the frame may stand here meanwhile with an answer of the channel: so waiting for this
     // lock serves calls, and whoever is called by its holder may enter too.
     mutable Threading::CLogicalThreadLock stateLock_;
-    // References whose end was reported while a connect was under way: its answer may bring one of them.
+    // Under stateLock_: those whose end was reported while a connect was under way. Its answer may bring one.
     std::set<std::u16string, std::less<>> endedReferences_;
 
     Threading::CCriticalSection connectionLock_;  // over connection_ alone

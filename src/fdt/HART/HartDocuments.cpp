@@ -100,8 +100,7 @@ uint8_t CHartXMLExtractor::GetByte(std::u16string_view xpath) const {
 }
 
 bool ContainsCommunicationError(std::u16string_view response) {
-    const IXMLDOMDocument2Ptr document = LoadXml(response);
-    return bool(document->selectSingleNode(u"//fdt:CommunicationError | //@communicationError"));
+    return bool(LoadXml(response)->selectSingleNode(u"//fdt:CommunicationError | //@communicationError"));
 }
 
 std::u16string BuildCommunicationErrorXml(int32_t communicationError, std::u16string_view tag,
