@@ -1,30 +1,28 @@
 #include "foundation/FdtEnumTexts.h"
 
-#include <span>
-
-#include "foundation/Logger.h"
-
 namespace {
 
+template <class Value>
 struct Entry {
-    int32_t value;
+    Value value;
     std::u16string_view text;
 };
-using Table = std::span<const Entry>;
 
-std::u16string ToText(Table table, int32_t value, std::u16string_view otherwise = {}) {
-    for (const Entry& entry : table)
+template <class Value, size_t Size>
+std::u16string ToText(const Entry<Value> (&table)[Size], Value value, std::u16string_view otherwise = {}) {
+    for (const auto& entry : table)
         if (entry.value == value) return std::u16string(entry.text);
     return std::u16string(otherwise);
 }
 
-int32_t ToValue(Table table, std::u16string_view text, int32_t otherwise = 0) {
-    for (const Entry& entry : table)
+template <class Value, size_t Size>
+Value ToValue(const Entry<Value> (&table)[Size], std::u16string_view text, Value otherwise = {}) {
+    for (const auto& entry : table)
         if (entry.text == text) return entry.value;
     return otherwise;
 }
 
-constexpr Entry kCommunicationErrors[] = {
+constexpr Entry<int32_t> kCommunicationErrors[] = {
     {1, u"abort"},
     {2, u"noConnection"},
     {3, u"invalidCommunicationReference"},
@@ -38,62 +36,68 @@ constexpr Entry kCommunicationErrors[] = {
     {11, u"sequenceTimeExpired"},
 };
 
-constexpr Entry kMessageTypes[] = {
-    {0, u"messageExclamation"},
-    {1, u"messageInformation"},
-    {2, u"messageQuestion"},
-    {3, u"messageStop"},
+constexpr Entry<MessageType> kMessageTypes[] = {
+    {MessageType::Exclamation, u"messageExclamation"},
+    {MessageType::Information, u"messageInformation"},
+    {MessageType::Question, u"messageQuestion"},
+    {MessageType::Stop, u"messageStop"},
 };
 
-constexpr Entry kMessageButtonSets[] = {
-    {0, u"buttonsAbortRetryIgnore"}, {1, u"buttonsOk"},    {2, u"buttonsOkCancel"},
-    {3, u"buttonsRetryCancel"},      {4, u"buttonsYesNo"}, {5, u"buttonsYesNoCancel"},
+constexpr Entry<MessageButtons> kMessageButtonSets[] = {
+    {MessageButtons::AbortRetryIgnore, u"buttonsAbortRetryIgnore"},
+    {MessageButtons::Ok, u"buttonsOk"},
+    {MessageButtons::OkCancel, u"buttonsOkCancel"},
+    {MessageButtons::RetryCancel, u"buttonsRetryCancel"},
+    {MessageButtons::YesNo, u"buttonsYesNo"},
+    {MessageButtons::YesNoCancel, u"buttonsYesNoCancel"},
 };
 
-constexpr Entry kMessageButtons[] = {
-    {0, u"buttonAbort"},  {1, u"buttonRetry"}, {2, u"buttonIgnore"}, {3, u"buttonOk"},
-    {4, u"buttonCancel"}, {5, u"buttonYes"},   {6, u"buttonNo"},
+constexpr Entry<DefaultButton> kMessageButtons[] = {
+    {DefaultButton::Abort, u"buttonAbort"},   {DefaultButton::Retry, u"buttonRetry"},
+    {DefaultButton::Ignore, u"buttonIgnore"}, {DefaultButton::Ok, u"buttonOk"},
+    {DefaultButton::Cancel, u"buttonCancel"}, {DefaultButton::Yes, u"buttonYes"},
+    {DefaultButton::No, u"buttonNo"},
 };
 
-constexpr Entry kOperationPhases[] = {
+constexpr Entry<int32_t> kOperationPhases[] = {
     {1, u"engineering"},
     {2, u"commissioning"},
     {3, u"runtime"},
     {4, u"service"},
 };
 
-constexpr Entry kUserLevels[] = {
+constexpr Entry<int32_t> kUserLevels[] = {
     {0, u"observer"},
     {1, u"operator"},
     {2, u"maintenance"},
     {3, u"planningEngineer"},
 };
 
-constexpr Entry kDataSetStates[] = {
-    {0, u"default"},
-    {1, u"validModified"},
-    {2, u"invalidModified"},
-    {3, u"allDataLoaded"},
+constexpr Entry<DataSetState> kDataSetStates[] = {
+    {DataSetState::Default, u"default"},
+    {DataSetState::ValidModified, u"validModified"},
+    {DataSetState::InvalidModified, u"invalidModified"},
+    {DataSetState::AllDataLoaded, u"allDataLoaded"},
 };
 
-constexpr Entry kFdtVersions[] = {{1, u"Fdt 1.2.1"}};
+constexpr Entry<int32_t> kFdtVersions[] = {{1, u"Fdt 1.2.1"}};
 
-constexpr Entry kDeviceGraphicStates[] = {{0, u"device"}, {1, u"diagnosis"}, {2, u"oem"}};
+constexpr Entry<int32_t> kDeviceGraphicStates[] = {{0, u"device"}, {1, u"diagnosis"}, {2, u"oem"}};
 
-constexpr Entry kDocumentClassifications[] = {
+constexpr Entry<int32_t> kDocumentClassifications[] = {
     {0, u"help"},
     {1, u"technicalDocumentation"},
     {2, u"orderingInformation"},
     {3, u"miscellaneous"},
 };
 
-constexpr Entry kCommunicationTypes[] = {{0, u"supported"}, {1, u"required"}};
+constexpr Entry<int32_t> kCommunicationTypes[] = {{0, u"supported"}, {1, u"required"}};
 
-constexpr Entry kLevelsOfSupport[] = {{0, u"full"}, {1, u"partial"}};
+constexpr Entry<int32_t> kLevelsOfSupport[] = {{0, u"full"}, {1, u"partial"}};
 
-constexpr Entry kStatusFlags[] = {{1, u"ok"}, {2, u"warning"}, {3, u"error"}, {4, u"invalid"}};
+constexpr Entry<int32_t> kStatusFlags[] = {{1, u"ok"}, {2, u"warning"}, {3, u"error"}, {4, u"invalid"}};
 
-constexpr Entry kApplicationIds[] = {
+constexpr Entry<int32_t> kApplicationIds[] = {
     {1, u"fdtAdjustSetValue"}, {2, u"fdtAssetManagement"},
     {3, u"fdtAuditTrail"},     {4, u"fdtConfiguration"},
     {5, u"fdtDiagnosis"},      {6, u"fdtForce"},
@@ -104,7 +108,7 @@ constexpr Entry kApplicationIds[] = {
     {15, u"fdtMainOperation"}, {16, u"fdtNetworkManagement"},
 };
 
-constexpr Entry kDataTypes[] = {
+constexpr Entry<int32_t> kDataTypes[] = {
     {1, u"byte"},       {2, u"float"},        {3, u"double"},        {4, u"int"},
     {5, u"unsigned"},   {6, u"enumerator"},   {7, u"bitEnumerator"}, {8, u"index"},
     {9, u"ascii"},      {10, u"packedAscii"}, {11, u"password"},     {12, u"bitString"},
@@ -112,7 +116,7 @@ constexpr Entry kDataTypes[] = {
     {17, u"duration"},  {18, u"binary"},      {19, u"structured"},   {20, u"dtmSpecific"},
 };
 
-constexpr Entry kLogLevels[] = {
+constexpr Entry<LogLevel> kLogLevels[] = {
     {LogLevel::Error, u"LOG_LEVEL_ERROR"},
     {LogLevel::Warning, u"LOG_LEVEL_WARNING"},
     {LogLevel::Info, u"LOG_LEVEL_INFO"},
@@ -126,20 +130,22 @@ std::u16string CommunicationErrorToString(int32_t error) {
     return ToText(kCommunicationErrors, error);
 }
 
-std::u16string MessageTypeToString(int32_t type) {
+std::u16string MessageTypeToString(MessageType type) {
     return ToText(kMessageTypes, type, u"messageInformation");
 }
 
-std::u16string MessageButtonsToString(int32_t buttons) {
+std::u16string MessageButtonsToString(MessageButtons buttons) {
     return ToText(kMessageButtonSets, buttons, u"buttonsOk");
 }
 
-std::u16string MessageButtonToString(int32_t button) {
+std::u16string MessageButtonToString(DefaultButton button) {
     return ToText(kMessageButtons, button);
 }
 
-int32_t MessageResultFromString(std::u16string_view text) {
-    return ToValue(kMessageButtons, text, -1) + 1;  // 0: no button
+MessageResult MessageResultFromString(std::u16string_view text) {
+    for (const auto& [button, buttonText] : kMessageButtons)
+        if (buttonText == text) return static_cast<MessageResult>(static_cast<int32_t>(button) + 1);
+    return MessageResult::NoButton;
 }
 
 std::u16string OperationPhaseToString(int32_t phase) {
@@ -158,11 +164,11 @@ int32_t UserLevelFromString(std::u16string_view text) {
     return ToValue(kUserLevels, text);
 }
 
-std::u16string DataSetStateToString(int32_t state) {
+std::u16string DataSetStateToString(DataSetState state) {
     return ToText(kDataSetStates, state, u"default");
 }
 
-int32_t DataSetStateFromString(std::u16string_view text) {
+DataSetState DataSetStateFromString(std::u16string_view text) {
     return ToValue(kDataSetStates, text);
 }
 
@@ -198,6 +204,6 @@ std::u16string DataTypeToString(int32_t type) {
     return ToText(kDataTypes, type);
 }
 
-int32_t LogLevelFromString(std::u16string_view text) {
+LogLevel LogLevelFromString(std::u16string_view text) {
     return ToValue(kLogLevels, text, LogLevel::Error);
 }

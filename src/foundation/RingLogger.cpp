@@ -22,10 +22,9 @@ uint32_t NumberOr(uint32_t otherwise, std::u16string_view text) {
 }
 
 // A name or a number from 1 to 5.
-int32_t ParseLevel(std::u16string_view text) {
+LogLevel ParseLevel(std::u16string_view text) {
     const uint32_t number = NumberOr(0, text);
-    return number >= LogLevel::Error && number <= LogLevel::LibraryTrace ? static_cast<int32_t>(number)
-                                                                         : LogLevelFromString(text);
+    return number >= 1 && number <= 5 ? static_cast<LogLevel>(number) : LogLevelFromString(text);
 }
 
 }  // namespace
@@ -35,10 +34,10 @@ int32_t ParseLevel(std::u16string_view text) {
 //   location
 //   text
 //   detail
-bool CRingLogger::Log(int32_t level, std::u16string_view context, std::u16string_view location,
+bool CRingLogger::Log(LogLevel level, std::u16string_view context, std::u16string_view location,
                       std::u16string_view text, std::u16string_view detail) try {
     if (!IsEnabled(level)) return false;
-    const std::u16string levelText = CConversions::to_string(level);
+    const std::u16string levelText = CConversions::to_string(static_cast<int32_t>(level));
     const std::scoped_lock lock(lock_);
     return WriteRecord({u"Level: ", levelText, context.empty() ? u"" : u", ", context, u"\n", location, u"\n",
                         text, u"\n", detail});

@@ -16,10 +16,10 @@ class CRingLogger : public CLogger {
     explicit CRingLogger(const Clock& clock = SystemClock()) : clock_(clock) {}
 
     bool WriteLine(std::u16string_view text) override;
-    bool Log(int32_t level, std::u16string_view context, std::u16string_view location,
+    bool Log(LogLevel level, std::u16string_view context, std::u16string_view location,
              std::u16string_view text, std::u16string_view detail) override;
     bool Configure(std::u16string_view configurationXml) override;
-    bool IsEnabled(int32_t level) const override { return isOn_ && level <= level_; }
+    bool IsEnabled(LogLevel level) const override { return isOn_ && level <= level_; }
 
   private:
     struct Settings {
@@ -27,7 +27,7 @@ class CRingLogger : public CLogger {
         bool truncate = false;
         uint32_t maximumSize = 0;  // bytes that make a file full; 0: no limit
         uint32_t numberOfFiles = 1;
-        int32_t level = LogLevel::Warning;
+        LogLevel level = LogLevel::Warning;
     };
     static Settings ReadSettings(std::u16string_view configurationXml);
 
@@ -38,7 +38,7 @@ class CRingLogger : public CLogger {
 
     const Clock& clock_;
     std::atomic<bool> isOn_ = false;
-    std::atomic<int32_t> level_ = LogLevel::Warning;
+    std::atomic<LogLevel> level_ = LogLevel::Warning;
 
     std::mutex lock_;  // over what follows
     Settings settings_;

@@ -9,16 +9,16 @@
 
 CConsoleFrame::CConsoleFrame(Console& console, com_ptr<IFdtCommunication> channel)
     : console_(console), channel_(std::move(channel)) {
-    using namespace DTMState;
-    for (const int32_t state : {NewCreated, NewEnabled, Running, Configured, CommunicationSet})
+    using enum DTMState;
+    for (const DTMState state : {NewCreated, NewEnabled, Running, Configured, CommunicationSet})
         SetState(state, false, u"");
 }
 
-void CConsoleFrame::SetState(int32_t newState, bool skipCheck, std::u16string_view reason) {
+void CConsoleFrame::SetState(DTMState newState, bool skipCheck, std::u16string_view reason) {
     if (newState != machine_.GetState()) machine_.SetState(newState, skipCheck, reason);
 }
 
-bool CConsoleFrame::VerifyCondition(int32_t incomingCall) const {
+bool CConsoleFrame::VerifyCondition(DTMCondition incomingCall) const {
     if (machine_.IsCallAllowed(incomingCall)) return true;
     throw CBaseException(u"CConsoleFrame::VerifyCondition", ErrorCode::RejectedByStateMachine,
                          text::Format(u"%s [State:%s]", CDTMStateMachine::GetConditionText(incomingCall),
@@ -47,9 +47,8 @@ std::u16string CConsoleFrame::UserDialog(std::u16string_view userMessage) {
     else
         console_.Print(message);
 
-    const int32_t told = answer_;
-    const std::u16string answer =
-        told == kProposedAnswer ? get(u"//@messageDefault") : MessageButtonToString(told);
+    const std::optional<DefaultButton> told = answer_;
+    const std::u16string answer = told ? MessageButtonToString(*told) : get(u"//@messageDefault");
     if (get(u"//@messageButtons") != MessageButtonsToString(MessageButtons::Ok))
         console_.Print(u"> " + answer.substr(std::u16string_view(u"button").size()));
     return u"<FDT><FDTUserMessage resultMessage='" + answer + u"'/></FDT>";

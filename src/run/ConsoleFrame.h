@@ -3,6 +3,7 @@
 #pragma once
 
 #include <atomic>
+#include <optional>
 #include <string>
 
 #include "fdt/dtm/ContainerServices.h"
@@ -23,15 +24,15 @@ class CConsoleFrame final : public IDTMStatus,
     // The DTM is configured and has been given its parent channel, which may be called from any thread.
     CConsoleFrame(Console& console, com_ptr<IFdtCommunication> channel);
 
-    // A DefaultButton. Before that, a question gets the answer that it proposes itself.
-    void SetAnswer(int32_t button) { answer_ = button; }
-    int32_t GetDataSetState() const { return dataSetState_; }
+    // Before that, a question gets the answer that it proposes itself.
+    void SetAnswer(DefaultButton button) { answer_ = button; }
+    DataSetState GetDataSetState() const { return dataSetState_; }
 
-    void SetState(int32_t newState, bool skipCheck, std::u16string_view reason) override;
-    int32_t GetState() const override { return machine_.GetState(); }
-    bool VerifyCondition(int32_t incomingCall) const override;
+    void SetState(DTMState newState, bool skipCheck, std::u16string_view reason) override;
+    DTMState GetState() const override { return machine_.GetState(); }
+    bool VerifyCondition(DTMCondition incomingCall) const override;
     std::u16string GetDeviceTag() const override { return u"Pravant"; }
-    void SetDataSetState(int32_t state) override { dataSetState_ = state; }
+    void SetDataSetState(DataSetState state) override { dataSetState_ = state; }
     void SetIsModifiedInDevice(bool) override {}
 
     void SignalError(std::u16string_view message) override;
@@ -46,11 +47,9 @@ class CConsoleFrame final : public IDTMStatus,
     void Publish(bool, bool) override {}
 
   private:
-    static constexpr int32_t kProposedAnswer = -1;
-
     Console& console_;
     const com_ptr<IFdtCommunication> channel_;
     CDTMStateMachine machine_;
-    std::atomic<int32_t> dataSetState_ = DataSetState::Default;
-    std::atomic<int32_t> answer_ = kProposedAnswer;
+    std::atomic<DataSetState> dataSetState_ = DataSetState::Default;
+    std::atomic<std::optional<DefaultButton>> answer_;
 };

@@ -48,7 +48,7 @@ class Program {
     }
 
   private:
-    ParameterText Describe(int32_t memory) {
+    ParameterText Describe(MemoryKind memory) {
         return ParameterText(*session_.GetMemory(memory).GetPrimitiveParameter(kChangedSetting));
     }
 

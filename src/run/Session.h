@@ -18,7 +18,7 @@ class Session {
     ~Session();  // whoever still waits for the device is told that no answer will come
 
     IDeviceModel& GetModel() { return model_; }
-    IVirtualMemory& GetMemory(int32_t kind) { return *model_.GetParameters()->GetMemory(kind); }
+    IVirtualMemory& GetMemory(MemoryKind kind) { return *model_.GetParameters()->GetMemory(kind); }
     CHartAccessSynchron& GetAccess() { return access_; }
 
     // The user or the device may stop a transfer; the frame says why.

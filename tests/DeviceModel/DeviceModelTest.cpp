@@ -90,20 +90,20 @@ class DeviceModel : public testing::Test, protected IControlNotifications {
         model.Initialize(std::move(interfaces), {.offline = u"OfflineUI", .online = u"OnlineUI"});
         journal.Take();
     }
-    uint8_t Value(int32_t kind, int32_t id) {
+    uint8_t Value(MemoryKind kind, int32_t id) {
         return model.GetParameters()
             ->GetMemory(kind)
             ->GetPrimitiveParameter(id)
             ->GetValueWrapper()
             ->GetUChar();
     }
-    void Enter(int32_t kind, int32_t id, std::u16string_view text) {
+    void Enter(MemoryKind kind, int32_t id, std::u16string_view text) {
         std::u16string error;
         EXPECT_TRUE(
             model.GetParameters()->GetMemory(kind)->GetPrimitiveParameter(id)->SetFromEngineeringValue(
                 text, error));
     }
-    IParameterBufferAdministration& Buffers(int32_t kind) {
+    IParameterBufferAdministration& Buffers(MemoryKind kind) {
         return *model.GetParameters()->GetMemory(kind)->GetBufferAdministration();
     }
     std::u16string Save() { return model.GetPersistenceService()->GetPersistence()->WriteToXML(); }

@@ -9,7 +9,7 @@
 
 namespace {
 
-using namespace DataType;
+using enum DataType;
 
 struct HartCommandData : testing::Test, ParameterMemory {
     HartCommandData() {
@@ -17,7 +17,7 @@ struct HartCommandData : testing::Test, ParameterMemory {
         parameters.SelectMemory(MemoryKind::Online);
     }
 
-    void Create(int32_t id, int32_t type) {
+    void Create(int32_t id, DataType type) {
         if (type >= Enum8)
             factory.CreateEnumParameter(id, u"value", type);
         else
@@ -58,7 +58,7 @@ struct HartCommandData : testing::Test, ParameterMemory {
 
 TEST_F(HartCommandData, ValuesTravelByTheirLayoutInBothDirections) {
     struct Value {
-        int32_t type;
+        DataType type;
         uint32_t value;
         uint32_t mask = 0;
         int32_t byteCount = 0;

@@ -98,7 +98,7 @@ TEST_F(HartCommunication, AReadBackLeavesWhatTheUserEntered) {
 
 TEST_F(HartCommunication, OnlyParametersThatMayTravelDo) {
     struct Case {
-        int32_t handling;
+        Handling handling;
         bool visible, openBreakout;
         Entries transfers;
     };
@@ -124,7 +124,8 @@ TEST_F(HartCommunication, OnlyParametersThatMayTravelDo) {
         service.ReadParameter(10);
         EXPECT_TRUE(service.GetObserver()->IsReadNeeded(10));
         EXPECT_TRUE(service.WriteParameter(10, false));
-        EXPECT_EQ(Take("command"), test.transfers) << test.handling << test.visible << test.openBreakout;
+        EXPECT_EQ(Take("command"), test.transfers)
+            << static_cast<int32_t>(test.handling) << test.visible << test.openBreakout;
     }
 }
 

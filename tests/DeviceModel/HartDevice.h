@@ -58,8 +58,8 @@ class HartDevice : public testing::Test,
       public:
         explicit Dtm(Journal& journal) : journal_(journal) {}
         void SetIsModifiedInDevice(bool) override { journal_.Add("modified", u"in device"); }
-        void SetDataSetState(int32_t state) override {
-            journal_.Add("state", CConversions::to_string(state));
+        void SetDataSetState(DataSetState state) override {
+            journal_.Add("state", CConversions::to_string(static_cast<int32_t>(state)));
         }
 
       private:
@@ -86,7 +86,7 @@ class HartDevice : public testing::Test,
     }
 
     // Parameter and label are named alike: "p10".
-    CPrimitiveParameter& Create(int32_t id, int32_t type = DataType::UInt8) {
+    CPrimitiveParameter& Create(int32_t id, DataType type = DataType::UInt8) {
         const std::u16string name = u"p" + CConversions::to_string(id);
         factory.CreateNumericParameter(id, name, type)->SetLabel(name);
         return *memory.GetPrimitiveParameter(id);

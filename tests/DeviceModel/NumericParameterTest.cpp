@@ -19,7 +19,7 @@ struct NumericParameter : testing::Test, ParameterMemory {
     }
     ~NumericParameter() override { GetLanguageSupport()->Clear(); }
 
-    CNumericParameter& Create(int32_t type) {
+    CNumericParameter& Create(DataType type) {
         CParameterFactory factory(memory, nullptr);
         return dynamic_cast<CNumericParameter&>(*factory.CreateNumericParameter(++lastId_, u"", type));
     }
@@ -30,7 +30,7 @@ struct NumericParameter : testing::Test, ParameterMemory {
 
 TEST_F(NumericParameter, StoresTypedTextsThatFitAndExplainsTheOthers) {
     const struct {
-        int32_t type;
+        DataType type;
         const char16_t* text;
         double stored;          // 5 before
         const char16_t* error;  // empty: accepted
@@ -101,7 +101,7 @@ TEST_F(NumericParameter, ValidatesWhatItHoldsAndWhatWasTyped) {
 
 TEST_F(NumericParameter, ShowsValuesInItsFormat) {
     const struct {
-        int32_t type;
+        DataType type;
         const char16_t* format;  // null: the one it is created with
         double value;
         const char16_t* text;

@@ -20,8 +20,8 @@ struct CountingUpdater : CUpdaterBase {
 };
 
 struct CountingObserver : IParameterObserver {
-    void OnValueChanged(int32_t, int32_t) override { ++typedWrites; }
-    void OnRawValueSet(int32_t, int32_t) override { ++rawWrites; }
+    void OnValueChanged(int32_t, MemoryKind) override { ++typedWrites; }
+    void OnRawValueSet(int32_t, MemoryKind) override { ++rawWrites; }
 
     int typedWrites = 0;
     int rawWrites = 0;

@@ -15,8 +15,8 @@ TEST(ParametersTest, IsWhicheverMemoryIsCurrent) {
     EXPECT_TRUE(registry.AddMemory(&offline, MemoryKind::Offline));
     EXPECT_FALSE(registry.AddMemory(&offline, MemoryKind::Online));
     EXPECT_EQ(registry.GetMemory(MemoryKind::Online), &online);
-    EXPECT_EQ(RaisedText([&] { registry.SelectMemory(3); }), unknown);
-    EXPECT_EQ(RaisedText([&] { registry.IsModified(3); }), unknown);
+    EXPECT_EQ(RaisedText([&] { registry.SelectMemory(MemoryKind{3}); }), unknown);
+    EXPECT_EQ(RaisedText([&] { registry.IsModified(MemoryKind{3}); }), unknown);
 
     registry.SelectMemory(MemoryKind::Offline);
     CParameterFactory(offline, nullptr).CreateNumericParameter(1, u"", DataType::UInt8);

@@ -9,7 +9,7 @@ using StringParameterTest = MemoryTest;
 
 TEST_F(StringParameterTest, EntriesAreStoredAsTheDeviceWantsThem) {
     struct Case {
-        int32_t dataType;
+        DataType dataType;
         uint32_t length;
         std::u16string entry;
         std::u16string shown;
@@ -41,7 +41,7 @@ TEST_F(StringParameterTest, RefusedEntriesSayWhyAndChangeNothing) {
     };
     const std::u16string packed = GetLanguageText(u"EDMERROR_INVALID_PACKED_ASCII_STRING");
     struct Case {
-        int32_t dataType;
+        DataType dataType;
         std::u16string entry;
         std::u16string error;
     };
@@ -57,12 +57,15 @@ TEST_F(StringParameterTest, RefusedEntriesSayWhyAndChangeNothing) {
         {DataType::OctetString, u"0011", tooLong(8)},
         {DataType::OctetString, u"001122334455667G", GetLanguageText(u"FF_OCTET_PARAMETER_INVALID_FORMAT")},
     };
-    for (int32_t type = DataType::PackedAscii; type <= DataType::OctetString; ++type)
-        factory.CreateStringParameter(type, u"", type, 8);
+    const auto idOf = [](DataType type) { return static_cast<int32_t>(type); };
+    for (const DataType type :
+         {DataType::PackedAscii, DataType::Ascii, DataType::BitString, DataType::OctetString})
+        factory.CreateStringParameter(idOf(type), u"", type, 8);
     const ByteList before = Bytes();
     for (const Case& refused : cases) {
         std::u16string error;
-        EXPECT_FALSE(memory.GetParameter(refused.dataType)->SetFromEngineeringValue(refused.entry, error));
+        EXPECT_FALSE(
+            memory.GetParameter(idOf(refused.dataType))->SetFromEngineeringValue(refused.entry, error));
         EXPECT_EQ(error, refused.error) << text::ToUtf8(refused.entry);
     }
     EXPECT_EQ(Bytes(), before);

@@ -24,7 +24,7 @@ TEST_F(ValueWrapper, WritesWhatFitsByTheRulesOfItsType) {
     const auto setUInt = [](uint32_t value) -> Set { return [=](CValueWrapper& w) { w.SetUInt(value); }; };
 
     const struct {
-        int32_t type;
+        DataType type;
         Set set;
         double value;
         const char16_t* bytes;
@@ -52,7 +52,7 @@ TEST_F(ValueWrapper, WritesWhatFitsByTheRulesOfItsType) {
 
     int32_t id = 0;
     for (const auto& row : kCases) {
-        SCOPED_TRACE(testing::Message() << "type " << row.type << ", row " << id);
+        SCOPED_TRACE(testing::Message() << "type " << static_cast<int32_t>(row.type) << ", row " << id);
         CNumericValueWrapper wrapper(row.type, memory, ++id);
         const CNumericValueWrapper next(DataType::UInt32, memory, 0);
         wrapper.SetNumber(5);

@@ -171,20 +171,20 @@ TEST_F(VirtualMemoryThreads, DeviceValuesArriveWhileTheUserEdits) {
 // An observer may call the frame, whose thread may be waiting for the values.
 TEST_F(VirtualMemoryThreads, ObserversAreToldOnceNobodyHoldsTheValues) {
     struct Observer : IParameterObserver {
-        void OnValueChanged(int32_t id, int32_t kind) override { told(u"typed", id, kind); }
-        void OnRawValueSet(int32_t id, int32_t kind) override { told(u"raw", id, kind); }
-        std::function<void(std::u16string_view, int32_t, int32_t)> told;
+        void OnValueChanged(int32_t id, MemoryKind kind) override { told(u"typed", id, kind); }
+        void OnRawValueSet(int32_t id, MemoryKind kind) override { told(u"raw", id, kind); }
+        std::function<void(std::u16string_view, int32_t, MemoryKind)> told;
     } observer;
     for (const int32_t id : {1, 2})
         factory.CreateNumericParameter(id, u"", DataType::UInt8)->AddObserver(&observer);
     React(1, [&](bool) { Value(2).SetUInt(Value(1).GetUInt()); });
 
     Texts seen;
-    observer.told = [&](std::u16string_view change, int32_t id, int32_t kind) {
+    observer.told = [&](std::u16string_view change, int32_t id, MemoryKind kind) {
         const auto frame = [&] {
             const ValueScope scope(registry);
-            return text::Format(u"%s %d of %d: %u %u", change, id, kind, Value(1).GetUInt(),
-                                Value(2).GetUInt());
+            return text::Format(u"%s %d of %d: %u %u", change, id, static_cast<int32_t>(kind),
+                                Value(1).GetUInt(), Value(2).GetUInt());
         };
         seen.push_back(std::async(std::launch::async, frame).get());
         throw std::runtime_error("the frame is closing");  // the others hear of it all the same

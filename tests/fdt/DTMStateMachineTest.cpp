@@ -5,30 +5,31 @@
 
 namespace {
 
-using namespace DTMState;
+using enum DTMState;
 
 TEST(DTMStateMachine, FollowsTheLifeCycle) {
     CDTMStateMachine machine;
     const struct {
-        int32_t call, state;  // a call that is allowed, and where it leads
+        DTMCondition call;  // it is allowed,
+        DTMState state;     // and leads there
     } life[] = {
-        {0, NewCreated},        // IPersistXXX::InitNew
-        {3, NewEnabled},        // IDtm::Environment
-        {4, Running},           // IDtm::InitNew
-        {5, Configured},        // IDtm::Config
-        {6, CommunicationSet},  // IDtm::SetCommunication
+        {DTMCondition{0}, NewCreated},        // IPersistXXX::InitNew
+        {DTMCondition{3}, NewEnabled},        // IDtm::Environment
+        {DTMCondition{4}, Running},           // IDtm::InitNew
+        {DTMCondition{5}, Configured},        // IDtm::Config
+        {DTMCondition{6}, CommunicationSet},  // IDtm::SetCommunication
         {DTMCondition::ConnectRequest, GoingOnline},
         {DTMCondition::TransactionRequest, Online},
         {DTMCondition::DisconnectRequest, GoingOffline},
         {DTMCondition::Abort, CommunicationSet},
-        {7, Configured},       // IDtm::ReleaseCommunication
-        {8, Destroyed},        // IDtm::PreparedToDelete
-        {9, Zombie},           // IDtm::PrepareToRelease
-        {1, ExistingCreated},  // IPersistXXX::Load
-        {43, Running},         // IDtm2::Environment2
+        {DTMCondition{7}, Configured},       // IDtm::ReleaseCommunication
+        {DTMCondition{8}, Destroyed},        // IDtm::PreparedToDelete
+        {DTMCondition{9}, Zombie},           // IDtm::PrepareToRelease
+        {DTMCondition{1}, ExistingCreated},  // IPersistXXX::Load
+        {DTMCondition{43}, Running},         // IDtm2::Environment2
     };
     for (const auto& [call, state] : life) {
-        EXPECT_TRUE(machine.IsCallAllowed(call)) << call;
+        EXPECT_TRUE(machine.IsCallAllowed(call)) << static_cast<int32_t>(call);
         machine.SetState(state, false, u"");
         EXPECT_EQ(machine.GetState(), state);
         EXPECT_EQ(machine.IsCommunicationAvailable(), state == CommunicationSet || state == GoingOnline ||
@@ -41,24 +42,25 @@ TEST(DTMStateMachine, FollowsTheLifeCycle) {
     machine.SetState(Zombie, true, u"");
     EXPECT_EQ(machine.GetState(), Zombie);
 
-    EXPECT_EQ(CDTMStateMachine::GetStateText(12), u"?Unknown State?");
-    EXPECT_EQ(CDTMStateMachine::GetConditionText(8), u"IDtm::PreparedToDelete");
-    EXPECT_EQ(CDTMStateMachine::GetConditionText(58), u"? Unknown Condition ?");
+    EXPECT_EQ(CDTMStateMachine::GetStateText(DTMState{12}), u"?Unknown State?");
+    EXPECT_EQ(CDTMStateMachine::GetConditionText(DTMCondition{8}), u"IDtm::PreparedToDelete");
+    EXPECT_EQ(CDTMStateMachine::GetConditionText(DTMCondition{58}), u"? Unknown Condition ?");
 }
 
 class Observer : public IStateObserver {
   public:
-    Observer(std::string& calls, std::string name, std::function<void(int32_t)> reaction = nullptr)
+    Observer(std::string& calls, std::string name, std::function<void(DTMState)> reaction = nullptr)
         : calls_(calls), name_(std::move(name)), reaction_(std::move(reaction)) {}
-    void OnStateChanged(int32_t oldState, int32_t newState, std::u16string_view) override {
-        calls_ += name_ + std::to_string(oldState) + ">" + std::to_string(newState) + " ";
+    void OnStateChanged(DTMState oldState, DTMState newState, std::u16string_view) override {
+        calls_ += name_ + std::to_string(static_cast<int32_t>(oldState)) + ">" +
+                  std::to_string(static_cast<int32_t>(newState)) + " ";
         if (reaction_) reaction_(newState);
     }
 
   private:
     std::string& calls_;
     std::string name_;
-    std::function<void(int32_t)> reaction_;
+    std::function<void(DTMState)> reaction_;
 };
 
 TEST(DTMStateMachine, TellsObserversInOrderWhateverTheyDo) {
@@ -67,10 +69,10 @@ TEST(DTMStateMachine, TellsObserversInOrderWhateverTheyDo) {
     std::string calls;
     machine.SetState(CommunicationSet, true, u"");
 
-    Observer throwing(calls, "t", [](int32_t) { throw std::runtime_error("observer's own fault"); });
+    Observer throwing(calls, "t", [](DTMState) { throw std::runtime_error("observer's own fault"); });
     Observer late(calls, "l");
     uint32_t lateTrigger = 0;
-    Observer eager(calls, "e", [&](int32_t) {  // falls back at once, and no longer wants the late one
+    Observer eager(calls, "e", [&](DTMState) {  // falls back at once, and no longer wants the late one
         tracker.RemoveTrigger(lateTrigger);
         machine.SetState(CommunicationSet, false, u"");
     });

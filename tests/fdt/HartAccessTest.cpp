@@ -34,19 +34,19 @@ class Background {
 // Follows every change of the DTM's state, as the frame's events do.
 class Follower : public IStateObserver {
   public:
-    Follower(OnlineDtm& dtm, std::function<void(int32_t)> follow) : follow_(std::move(follow)) {
-        for (const int32_t state :
+    Follower(OnlineDtm& dtm, std::function<void(DTMState)> follow) : follow_(std::move(follow)) {
+        for (const DTMState state :
              {DTMState::GoingOnline, DTMState::Online, DTMState::GoingOffline, DTMState::CommunicationSet})
             dtm.machine.GetStateTracker()->AddStateTrigger(state, this);
     }
-    void OnStateChanged(int32_t, int32_t newState, std::u16string_view reason) override {
+    void OnStateChanged(DTMState, DTMState newState, std::u16string_view reason) override {
         lastReason = reason;
         follow_(newState);
     }
     std::u16string lastReason;
 
   private:
-    std::function<void(int32_t)> follow_;
+    std::function<void(DTMState)> follow_;
 };
 
 auto Always(Reaction reaction) {
@@ -211,7 +211,7 @@ TEST(HartAccessThreads, AFailedExchangeOrDisconnectLeavesTheWayFree) {
     }
     channel.disconnectAnswer = u"<FDT/>";
 
-    Follower follower(road.dtm, [](int32_t) {});
+    Follower follower(road.dtm, [](DTMState) {});
     channel.reaction = Always(Reaction::AbortFromOtherThread);
     EXPECT_EQ(Raised(exchange), "568 3");
     EXPECT_EQ(follower.lastReason, BuildCommunicationErrorXml(1, u"V-101", u"", u"", u""));
@@ -391,7 +391,7 @@ TEST(HartAccessThreads, TheProviderGoesOnlyAfterTheCallbacksInProgress) {
     OnlineDtm dtm;
     const HANDLE inside = CreateEvent(true, false);
     std::atomic<bool> done = false;
-    Follower follower(dtm, [&](int32_t state) {
+    Follower follower(dtm, [&](DTMState state) {
         if (state != DTMState::Online) return;
         SetEvent(inside);
         WaitForSingleObject(CreateEvent(true, false), 20);
@@ -412,7 +412,7 @@ TEST(HartAccessThreads, WhoFollowsTheStateMayAskForItOnAnotherThread) {
     HartRoad road;
     road.dtm.channel->reaction = Always(Reaction::AnswerFromOtherThread);
     int changes = 0;
-    Follower follower(road.dtm, [&](int32_t) {
+    Follower follower(road.dtm, [&](DTMState) {
         Background question([&] {
             road.provider.IsConnected();
             road.provider.GetConnectionState();
@@ -438,12 +438,12 @@ TEST(HartAccessThreads, AFrameThatHoldsTheChannelIsNeverLockedOut) {
     const auto askFrame = [&] { road.dtm.GetCommunication()->GetSupportedProtocols(_bstr_t().GetAddress()); };
 
     // The frame itself makes the calls; the answers come from elsewhere.
-    Follower follower(road.dtm, [&](int32_t) { askFrame(); });
+    Follower follower(road.dtm, [&](DTMState) { askFrame(); });
     frame.Do([&] { ExpectThatItWorks(road); });
     road.dtm.machine.GetStateTracker()->RemoveAllTriggers();
 
     // The frame reports an abort just when the DTM, going offline, asks it something.
-    Follower leaving(road.dtm, [&](int32_t state) {
+    Follower leaving(road.dtm, [&](DTMState state) {
         if (state != DTMState::GoingOffline) return;
         frame.Post([&] { road.dtm.channel->Events()->OnAbort(_bstr_t(u"the connection").GetBSTR()); });
         askFrame();
@@ -463,14 +463,14 @@ TEST(HartAccessThreads, AFrameThatHoldsTheChannelIsNeverLockedOut) {
 // The end comes while the others still hear of the beginning, on the thread that tells them.
 TEST(HartAccessThreads, AConnectionMayEndWhileItsChangeOfStateIsTold) {
     const struct {
-        int32_t state;
+        DTMState state;
         std::string error;
     } cases[] = {
         {DTMState::GoingOnline, "578 "}, {DTMState::Online, "568 3"}, {DTMState::GoingOffline, "578 "}};
     for (const auto& c : cases) {
-        SCOPED_TRACE(c.state);
+        SCOPED_TRACE(static_cast<int32_t>(c.state));
         HartRoad road;
-        Follower follower(road.dtm, [&](int32_t state) {
+        Follower follower(road.dtm, [&](DTMState state) {
             if (state == c.state) road.hart.Abort();
         });
         road.dtm.channel->reaction = On(u"Disconnect", Reaction::KeepSilent);
@@ -521,7 +521,7 @@ TEST(HartAccessThreads, AThreadThatTellsAChangeOfStateCanHearOfAnAbort) {
         });
         return Reaction::KeepSilent;
     };
-    Follower follower(road.dtm, [&](int32_t state) {
+    Follower follower(road.dtm, [&](DTMState state) {
         if (state == DTMState::Online) ask(listenerCookie);
     });
     frame.Do([&] {

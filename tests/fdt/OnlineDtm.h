@@ -13,16 +13,16 @@ class OnlineDtm : public IDTMStatus, public IFdtInterfaceAccess {
   public:
     OnlineDtm() { machine.SetState(DTMState::CommunicationSet, true, u""); }
 
-    void SetState(int32_t newState, bool skipCheck, std::u16string_view reason) override {
+    void SetState(DTMState newState, bool skipCheck, std::u16string_view reason) override {
         if (newState != machine.GetState()) machine.SetState(newState, skipCheck, reason);
     }
-    int32_t GetState() const override { return machine.GetState(); }
-    bool VerifyCondition(int32_t incomingCall) const override {
+    DTMState GetState() const override { return machine.GetState(); }
+    bool VerifyCondition(DTMCondition incomingCall) const override {
         if (machine.IsCallAllowed(incomingCall)) return true;
         throw CBaseException(u"OnlineDtm::VerifyCondition", ErrorCode::RejectedByStateMachine);
     }
     std::u16string GetDeviceTag() const override { return u"V-101"; }
-    void SetDataSetState(int32_t) override {}
+    void SetDataSetState(DataSetState) override {}
     void SetIsModifiedInDevice(bool) override {}
     com_ptr<IFdtCommunication> GetCommunication() override {
         return channelCookie ? GetGIT()->GetInterface<IFdtCommunication>(channelCookie) : channel;

@@ -36,7 +36,8 @@ TEST(UserDialog, AQuestionAnswersTheButtonOrNone) {
     CUserDialog dialog(&container);
     const auto ask = [&](std::u16string_view answer) {
         container.answer = answer;
-        return dialog.ShowDialog(9, u"Title", u"Go on?", MessageButtons::YesNo, DefaultButton::No);
+        return dialog.ShowDialog(MessageType{9}, u"Title", u"Go on?", MessageButtons::YesNo,
+                                 DefaultButton::No);
     };
     EXPECT_EQ(ask(u"<FDT><X resultMessage='buttonNo'/></FDT>"), MessageResult::No);
     EXPECT_THAT(container.shown, testing::EndsWith(Message(

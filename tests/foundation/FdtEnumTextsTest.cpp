@@ -5,11 +5,11 @@ namespace {
 TEST(FdtEnumTexts, UnknownValuesGiveTheDefaultOfTheirEnumeration) {
     EXPECT_EQ(CommunicationErrorToString(11), u"sequenceTimeExpired");
     EXPECT_EQ(CommunicationErrorToString(0), u"");
-    EXPECT_EQ(MessageTypeToString(99), u"messageInformation");
-    EXPECT_EQ(MessageButtonsToString(-1), u"buttonsOk");
+    EXPECT_EQ(MessageTypeToString(MessageType{99}), u"messageInformation");
+    EXPECT_EQ(MessageButtonsToString(MessageButtons{-1}), u"buttonsOk");
     EXPECT_EQ(OperationPhaseToString(0), u"notSupported");
     EXPECT_EQ(UserLevelToString(-1), u"observer");
-    EXPECT_EQ(DataSetStateToString(4), u"default");
+    EXPECT_EQ(DataSetStateToString(DataSetState{4}), u"default");
     EXPECT_EQ(FdtVersionToString(1), u"Fdt 1.2.1");
     EXPECT_EQ(FdtVersionToString(2), u"Fdt 1.2");
     EXPECT_EQ(ApplicationIdToString(16), u"fdtNetworkManagement");
@@ -17,16 +17,16 @@ TEST(FdtEnumTexts, UnknownValuesGiveTheDefaultOfTheirEnumeration) {
 }
 
 TEST(FdtEnumTexts, ReadBackWhatTheFrameAnswers) {
-    EXPECT_EQ(MessageResultFromString(u"nobutton"), 0);
-    EXPECT_EQ(MessageResultFromString(u"buttonAbort"), 1);
-    EXPECT_EQ(MessageResultFromString(u"buttonOk"), 4);
-    EXPECT_EQ(MessageButtonToString(4), u"buttonCancel");
+    EXPECT_EQ(MessageResultFromString(u"nobutton"), MessageResult::NoButton);
+    EXPECT_EQ(MessageResultFromString(u"buttonAbort"), MessageResult::Abort);
+    EXPECT_EQ(MessageResultFromString(u"buttonOk"), MessageResult::Ok);
+    EXPECT_EQ(MessageButtonToString(DefaultButton::Cancel), u"buttonCancel");
     EXPECT_EQ(UserLevelFromString(u"planningEngineer"), 3);
     EXPECT_EQ(UserLevelFromString(u"Operator"), 0);
     EXPECT_EQ(OperationPhaseFromString(u"notSupported"), 0);
-    EXPECT_EQ(DataSetStateFromString(u"allDataLoaded"), 3);
-    EXPECT_EQ(LogLevelFromString(u"LOG_LEVEL_TRACE"), 4);
-    EXPECT_EQ(LogLevelFromString(u"3"), 1);
+    EXPECT_EQ(DataSetStateFromString(u"allDataLoaded"), DataSetState::AllDataLoaded);
+    EXPECT_EQ(LogLevelFromString(u"LOG_LEVEL_TRACE"), LogLevel::Trace);
+    EXPECT_EQ(LogLevelFromString(u"3"), LogLevel::Error);
 }
 
 }  // namespace

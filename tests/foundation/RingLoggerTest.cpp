@@ -38,11 +38,11 @@ class RingLogger : public testing::Test {
 
 TEST_F(RingLogger, WritesNothingBeforeItIsConfigured) {
     EXPECT_FALSE(logger_.WriteLine(u"lost"));
-    EXPECT_FALSE(logger_.Log(1, u"", u"", u"lost", u""));
+    EXPECT_FALSE(logger_.Log(LogLevel::Error, u"", u"", u"lost", u""));
     for (const std::u16string& refused :
          {std::u16string(u"not XML"), std::u16string(u"<Configuration outFile=\"C:\\none\\dtm.log\"/>")})
         EXPECT_FALSE(logger_.Configure(refused));
-    EXPECT_FALSE(logger_.IsEnabled(1));
+    EXPECT_FALSE(logger_.IsEnabled(LogLevel::Error));
     EXPECT_TRUE(logger_.Configure(Configuration(u"")));
     EXPECT_THAT(Read(u"dtm.log"), testing::Not(HasSubstr("lost")));
 }
@@ -51,9 +51,9 @@ TEST_F(RingLogger, WritesAHeadAndThenRecords) {
     const std::u16string configuration = Configuration(u"logLevel=\"LOG_LEVEL_WARNING\"");
     ASSERT_TRUE(logger_.Configure(configuration));
     EXPECT_TRUE(logger_.Configure(Configuration(u"logLevel=\"5\"")));  // the first one holds
-    EXPECT_TRUE(logger_.Log(1, u"PV-101", u"where", u"what\nelse", u"why"));
-    EXPECT_TRUE(logger_.Log(2, u"", u"", u"\u00E4", u""));
-    EXPECT_FALSE(logger_.Log(3, u"", u"", u"filtered", u""));
+    EXPECT_TRUE(logger_.Log(LogLevel::Error, u"PV-101", u"where", u"what\nelse", u"why"));
+    EXPECT_TRUE(logger_.Log(LogLevel::Warning, u"", u"", u"\u00E4", u""));
+    EXPECT_FALSE(logger_.Log(LogLevel::Info, u"", u"", u"filtered", u""));
 
     const std::string prefix =
         "[2024-03-05  9:07:03.015] [TID=" + std::to_string(GetCurrentThreadId()) + "] ";
@@ -79,8 +79,8 @@ TEST_F(RingLogger, TakesItsLevelByNameOrNumber) {
     for (const auto& [attribute, level] : cases) {
         CRingLogger logger;
         ASSERT_TRUE(logger.Configure(Configuration(attribute)));
-        EXPECT_TRUE(logger.IsEnabled(level)) << text::ToUtf8(attribute);
-        EXPECT_FALSE(logger.IsEnabled(level + 1)) << text::ToUtf8(attribute);
+        EXPECT_TRUE(logger.IsEnabled(LogLevel{level})) << text::ToUtf8(attribute);
+        EXPECT_FALSE(logger.IsEnabled(LogLevel{level + 1})) << text::ToUtf8(attribute);
     }
 }
 
@@ -139,10 +139,11 @@ TEST_F(RingLoggerThreads, RecordsStayWholeWhileTheLogIsTurnedOn) {
     std::vector<std::thread> writers;
     for (const char16_t* mark : {u"a", u"b", u"c"})
         writers.emplace_back([&, mark] {
-            while (!logger_.Log(1, mark, mark, mark, mark)) {  // off until the other thread configures it
+            while (!logger_.Log(LogLevel::Error, mark, mark, mark,
+                                mark)) {  // off until the other thread configures it
             }
             for (int i = 1; i < 100; ++i)
-                written += logger_.Log(1, mark, mark, mark, mark);
+                written += logger_.Log(LogLevel::Error, mark, mark, mark, mark);
         });
     EXPECT_TRUE(logger_.Configure(Configuration(u"")));
     for (std::thread& writer : writers)

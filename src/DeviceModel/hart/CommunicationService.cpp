@@ -50,7 +50,7 @@ IVirtualMemory& CCommunicationService::GetCurrentMemory() const {
     return *parameters_.GetCurrentMemory();
 }
 
-void CCommunicationService::Log(int32_t severity, std::u16string_view message, std::u16string_view detail) {
+void CCommunicationService::Log(Severity severity, std::u16string_view message, std::u16string_view detail) {
     services_.GetLogger()->Log(severity, message, detail);
 }
 
@@ -122,7 +122,7 @@ bool CCommunicationService::IsRead(int32_t parameterId) const {
     if (hasCommand && !memory.Exists(parameterId)) return true;
     const ValueScope scope(parameters_);  // updaters change what may travel
     const CPrimitiveParameter& parameter = *memory.GetPrimitiveParameter(parameterId);
-    const int32_t handling = parameter.GetHandling();
+    const Handling handling = parameter.GetHandling();
     return hasCommand && parameter.IsVisible() &&
            (handling == Handling::Read || handling == Handling::ReadWrite);
 }
@@ -133,7 +133,7 @@ bool CCommunicationService::IsWritten(int32_t parameterId) const {
     if (selector_.HasCommandIdentifier(parameterId, true) && !memory.Exists(parameterId)) return true;
     const ValueScope scope(parameters_);
     const CPrimitiveParameter& parameter = *memory.GetPrimitiveParameter(parameterId);
-    const int32_t handling = parameter.GetHandling();
+    const Handling handling = parameter.GetHandling();
     return parameter.IsVisible() && (handling == Handling::Write || handling == Handling::ReadWrite ||
                                      parameter.IsOpenBreakoutSetting());
 }

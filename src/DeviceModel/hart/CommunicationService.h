@@ -12,6 +12,7 @@
 #include "DeviceModel/hart/CommandSelector.h"
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/hart/CommunicationOptimizer.h"
+#include "DeviceModel/parameters/CommonServices.h"
 #include "fdt/dtm/UserDialog.h"
 #include "foundation/Exceptions.h"
 
@@ -79,7 +80,7 @@ class CCommunicationService : public ICommunication, public ICommandBasedCommuni
     void ForgetWhatWasRead();
     void SignalError(std::u16string_view text);
 
-    void Log(int32_t severity, std::u16string_view message, std::u16string_view detail = {});
+    void Log(Severity severity, std::u16string_view message, std::u16string_view detail = {});
     IVirtualMemory& GetCurrentMemory() const;
 
     IParameters& parameters_;

@@ -9,6 +9,7 @@
 #include "DeviceModel/layout/MenuItem.h"
 
 class CPrimitiveParameter;
+enum class MemoryKind;
 
 class IMenuBuilder {
   public:
@@ -56,5 +57,5 @@ class IMenuBuilder {
     virtual IMenuItem* FindMenuItem(int32_t accessMask, std::u16string_view progId,
                                     std::u16string_view name) const = 0;
     virtual MenuElement* GetElement(int32_t id) const = 0;
-    virtual CPrimitiveParameter* GetPrimitiveParameter(int32_t memoryKind, int32_t parameterId) const = 0;
+    virtual CPrimitiveParameter* GetPrimitiveParameter(MemoryKind memoryKind, int32_t parameterId) const = 0;
 };

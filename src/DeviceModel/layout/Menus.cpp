@@ -200,6 +200,6 @@ IMenuItem* CMenus::FindMenuItem(int32_t accessMask, std::u16string_view progId,
                                            : nullptr;
 }
 
-CPrimitiveParameter* CMenus::GetPrimitiveParameter(int32_t memoryKind, int32_t parameterId) const {
+CPrimitiveParameter* CMenus::GetPrimitiveParameter(MemoryKind memoryKind, int32_t parameterId) const {
     return dynamic_cast<CPrimitiveParameter*>(parameters_.GetMemory(memoryKind)->GetParameter(parameterId));
 }

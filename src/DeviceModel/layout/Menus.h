@@ -61,7 +61,7 @@ class CMenus : public IMenuBuilder {
     IMenuItem* FindMenuItem(int32_t accessMask, std::u16string_view progId,
                             std::u16string_view name) const override;
     MenuElement* GetElement(int32_t id) const override;
-    CPrimitiveParameter* GetPrimitiveParameter(int32_t memoryKind, int32_t parameterId) const override;
+    CPrimitiveParameter* GetPrimitiveParameter(MemoryKind memoryKind, int32_t parameterId) const override;
 
   protected:
     const UIControlEntry* FindUIControl(

@@ -10,7 +10,7 @@
 class CByteValueWrapper : public CValueWrapper {
   public:
     // Reserves the bytes, as zero, at the end of the memory's main buffer.
-    CByteValueWrapper(int32_t type, IVirtualMemory& memory, int32_t parameterId, uint32_t size)
+    CByteValueWrapper(DataType type, IVirtualMemory& memory, int32_t parameterId, uint32_t size)
         : CValueWrapper(type, memory, parameterId), size_(size) {
         const std::vector<uint8_t> zeros(size);
         SetOffset(memory.GetBuffer(false)->AppendBytes(zeros.data(), size));

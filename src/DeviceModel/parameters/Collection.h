@@ -12,7 +12,7 @@ struct Member {
     int32_t referencedId = 0;
     std::u16string labelKey;
     std::u16string helpKey;
-    int32_t kind = ParameterKind::Primitive;
+    ParameterKind kind = ParameterKind::Primitive;
     IndexEntry selection;  // of a collection: which of its members is meant, -1 for the collection itself
 };
 

@@ -1,7 +1,6 @@
 #include "DeviceModel/parameters/CommonServices.h"
 
 #include "foundation/Exceptions.h"
-#include "foundation/Logger.h"
 #include "platform/text/Format.h"
 
 std::u16string CLookupService::GetName(int32_t id) const {
@@ -47,10 +46,8 @@ CDeviceModelLogger::~CDeviceModelLogger() {
     }
 }
 
-void CDeviceModelLogger::Log(int32_t severity, std::u16string_view message, std::u16string_view detail) {
-    const bool known = severity >= Severity::Error && severity <= Severity::Info;
-    GetLogger()->Log(known ? LogLevel::Error + severity : LogLevel::Trace, u">>DeviceModel<<", u"", message,
-                     detail);
+void CDeviceModelLogger::Log(Severity severity, std::u16string_view message, std::u16string_view detail) {
+    GetLogger()->Log(severity, u">>DeviceModel<<", u"", message, detail);
 }
 
 void CDeviceModelLogger::LogInfo(std::u16string_view message, std::u16string_view detail) {

@@ -7,17 +7,14 @@
 #include <string>
 #include <string_view>
 
-namespace Severity {
-inline constexpr int32_t Error = 0;
-inline constexpr int32_t Warning = 1;
-inline constexpr int32_t Info = 2;
-inline constexpr int32_t Trace = 3;
-}  // namespace Severity
+#include "foundation/Logger.h"
+
+using Severity = LogLevel;
 
 class IDeviceModelLogger {
   public:
     virtual ~IDeviceModelLogger() = default;
-    virtual void Log(int32_t severity, std::u16string_view message, std::u16string_view detail) = 0;
+    virtual void Log(Severity severity, std::u16string_view message, std::u16string_view detail) = 0;
     virtual void LogInfo(std::u16string_view message, std::u16string_view detail) = 0;
 };
 
@@ -45,7 +42,7 @@ class CDeviceModelLogger : public IDeviceModelLogger {
   public:
     CDeviceModelLogger();
     ~CDeviceModelLogger() override;
-    void Log(int32_t severity, std::u16string_view message, std::u16string_view detail) override;
+    void Log(Severity severity, std::u16string_view message, std::u16string_view detail) override;
     void LogInfo(std::u16string_view message, std::u16string_view detail) override;
 };
 

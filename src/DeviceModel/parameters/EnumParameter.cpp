@@ -21,7 +21,7 @@ uint32_t ParseUnsigned(std::u16string_view text, uint32_t size) {
 }  // namespace
 
 CEnumeratedParameter::CEnumeratedParameter(IVirtualMemory& memory, int32_t id, std::u16string_view name,
-                                           int32_t dataType, std::unique_ptr<CNumericValueWrapper> value)
+                                           DataType dataType, std::unique_ptr<CNumericValueWrapper> value)
     : CPrimitiveParameter(memory, id, name, dataType) {
     SetKeepsByteOrder(false);
     SetValueWrapper(std::move(value));

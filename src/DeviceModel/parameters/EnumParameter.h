@@ -33,7 +33,7 @@ class CEnumeratedParameter : public CPrimitiveParameter {
     bool SetFromEngineeringValue(std::u16string_view text, std::u16string& error) override;
 
   protected:
-    CEnumeratedParameter(IVirtualMemory& memory, int32_t id, std::u16string_view name, int32_t dataType,
+    CEnumeratedParameter(IVirtualMemory& memory, int32_t id, std::u16string_view name, DataType dataType,
                          std::unique_ptr<CNumericValueWrapper> value);
 
     virtual std::optional<uint32_t> GetInitialValue() const = 0;  // when no default was set; none: keep it
@@ -81,7 +81,7 @@ class CEnumParameter : public CEnumeratedParameter {
 };
 
 // Fixes the width of an enumeration or a bit enumeration.
-template <class Base, int32_t DataTypeCode, class ValueWrapper>
+template <class Base, DataType DataTypeCode, class ValueWrapper>
 class TEnumeratedParameter : public Base {
   public:
     TEnumeratedParameter(IVirtualMemory& memory, int32_t id, std::u16string_view name)

@@ -8,13 +8,13 @@
 class IParameters {
   public:
     virtual ~IParameters() = default;
-    virtual bool AddMemory(IVirtualMemory* memory, int32_t kind) = 0;  // false: there is one of that kind
+    virtual bool AddMemory(IVirtualMemory* memory, MemoryKind kind) = 0;  // false: there is one of that kind
     // An unknown kind or memory raises a standard exception, here and below.
-    virtual void SelectMemory(int32_t kind) = 0;
+    virtual void SelectMemory(MemoryKind kind) = 0;
     virtual void SelectMemoryLike(const IVirtualMemory& memory) = 0;
-    virtual IVirtualMemory* GetMemory(int32_t kind) const = 0;
+    virtual IVirtualMemory* GetMemory(MemoryKind kind) const = 0;
     virtual IVirtualMemory* GetCurrentMemory() const = 0;
-    virtual int32_t GetCurrentKind() const = 0;
+    virtual MemoryKind GetCurrentKind() const = 0;
     virtual ValueLock& GetLock() const = 0;  // for a ValueScope
-    virtual bool IsModified(int32_t kind) const = 0;
+    virtual bool IsModified(MemoryKind kind) const = 0;
 };

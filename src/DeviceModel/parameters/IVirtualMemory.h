@@ -22,11 +22,7 @@ class IMenuBuilder;
 class IParameters;
 class ValueLock;
 
-namespace MemoryKind {
-inline constexpr int32_t Unregistered = 0;
-inline constexpr int32_t Offline = 1;
-inline constexpr int32_t Online = 2;
-}  // namespace MemoryKind
+enum class MemoryKind { Unregistered, Offline, Online };
 
 namespace ValueEvent {
 inline constexpr int32_t ReceivedFromDevice = 100;
@@ -89,8 +85,8 @@ class IVirtualMemory {
 
     virtual void Notify(int32_t event, int32_t id) = 0;
     virtual void NotifyByText(int32_t event, std::u16string_view id) = 0;
-    virtual void SetKind(int32_t kind) = 0;
-    virtual int32_t GetKind() const = 0;
+    virtual void SetKind(MemoryKind kind) = 0;
+    virtual MemoryKind GetKind() const = 0;
     virtual void AddNotificationTarget(std::u16string_view key) = 0;
     virtual const std::vector<std::u16string>& GetNotificationTargets() const = 0;
     virtual void SetNotificationFilter(NotificationFilter filter) = 0;

@@ -20,7 +20,7 @@ class CIndexParameter : public IIndexParameter {
     int32_t indexArrayId_;
 };
 
-template <class Number, int32_t DataTypeCode>
+template <class Number, DataType DataTypeCode>
 class TIndexParameter final : public Number, public CIndexParameter {
   public:
     TIndexParameter(IVirtualMemory& memory, int32_t id, std::u16string_view name, int32_t indexArrayId)

@@ -13,7 +13,7 @@ void CNumericOptions::SetDisplayFormat(std::u16string_view format) {
 }
 
 CNumericParameter::CNumericParameter(IVirtualMemory& memory, int32_t id, std::u16string_view name,
-                                     int32_t dataType, std::unique_ptr<CNumericValueWrapper> value)
+                                     DataType dataType, std::unique_ptr<CNumericValueWrapper> value)
     : CPrimitiveParameter(memory, id, name, dataType), type_(value->GetNumericType()) {
     SetKeepsByteOrder(false);
     SetValueWrapper(std::move(value));

@@ -75,7 +75,7 @@ class CNumericParameter : public CPrimitiveParameter {
     std::u16string GetFormatErrorText() const;
 
   protected:
-    CNumericParameter(IVirtualMemory& memory, int32_t id, std::u16string_view name, int32_t dataType,
+    CNumericParameter(IVirtualMemory& memory, int32_t id, std::u16string_view name, DataType dataType,
                       std::unique_ptr<CNumericValueWrapper> value);
 
   private:
@@ -97,7 +97,7 @@ template <class ValueWrapper>
 class TNumericParameter : public CNumericParameter {
   public:
     TNumericParameter(IVirtualMemory& memory, int32_t id, std::u16string_view name,
-                      int32_t dataType = ValueWrapper::Type)
+                      DataType dataType = ValueWrapper::Type)
         : CNumericParameter(memory, id, name, dataType, std::make_unique<ValueWrapper>(memory, id)) {}
 };
 

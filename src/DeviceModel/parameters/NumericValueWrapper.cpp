@@ -61,7 +61,7 @@ constexpr NumericType kNumericTypes[] = {
 };
 // clang-format on
 
-const NumericType& FindNumericType(int32_t code) {
+const NumericType& FindNumericType(DataType code) {
     const auto* type = std::ranges::find(kNumericTypes, code, &NumericType::code);
     if (type == std::end(kNumericTypes)) throw std::invalid_argument("Not a numeric type");
     return *type;
@@ -69,7 +69,7 @@ const NumericType& FindNumericType(int32_t code) {
 
 }  // namespace
 
-CNumericValueWrapper::CNumericValueWrapper(int32_t type, IVirtualMemory& memory, int32_t parameterId)
+CNumericValueWrapper::CNumericValueWrapper(DataType type, IVirtualMemory& memory, int32_t parameterId)
     : CValueWrapper(type, memory, parameterId), numericType_(FindNumericType(type)) {
     constexpr uint8_t kZero[8] = {};
     SetOffset(memory.GetBuffer(false)->AppendBytes(kZero, numericType_.size));

@@ -7,7 +7,7 @@
 struct NumericType {
     enum class Form : uint8_t { Unsigned, Signed, Float, Double };
 
-    int32_t code;  // of DataType
+    DataType code;  // of DataType
     uint8_t size;
     Form form;
     double minimum;
@@ -21,7 +21,7 @@ struct NumericType {
 class CNumericValueWrapper : public CValueWrapper {
   public:
     // Reserves the value's bytes, as zero, at the end of the memory's main buffer.
-    CNumericValueWrapper(int32_t type, IVirtualMemory& memory, int32_t parameterId);
+    CNumericValueWrapper(DataType type, IVirtualMemory& memory, int32_t parameterId);
 
     const NumericType& GetNumericType() const { return numericType_; }
     void SetNumber(double value);  // any that the type holds
@@ -63,10 +63,10 @@ class CNumericValueWrapper : public CValueWrapper {
     const NumericType& numericType_;
 };
 
-template <int32_t DataTypeCode>
+template <DataType DataTypeCode>
 class TNumericValueWrapper final : public CNumericValueWrapper {
   public:
-    static constexpr int32_t Type = DataTypeCode;
+    static constexpr DataType Type = DataTypeCode;
     TNumericValueWrapper(IVirtualMemory& memory, int32_t parameterId)
         : CNumericValueWrapper(Type, memory, parameterId) {}
 };

@@ -11,7 +11,8 @@
 #include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
 
-CParameterBase::CParameterBase(int32_t kind, IVirtualMemory& memory, int32_t id, std::u16string_view name)
+CParameterBase::CParameterBase(ParameterKind kind, IVirtualMemory& memory, int32_t id,
+                               std::u16string_view name)
     : name_(name), kind_(kind), memory_(memory), id_(id), timeStamp_(CurrentTimeStamp()) {}
 
 std::u16string CParameterBase::GetAdditionalDescription() const {
@@ -50,7 +51,7 @@ void CParameterBase::NotifyAttributeChanged() const {
 }
 
 CPrimitiveParameter::CPrimitiveParameter(IVirtualMemory& memory, int32_t id, std::u16string_view name,
-                                         int32_t dataType)
+                                         DataType dataType)
     : CParameterBase(ParameterKind::Primitive, memory, id, name), dataType_(dataType) {}
 
 void CPrimitiveParameter::AddAction(std::unique_ptr<CUpdaterBase> updater) {
@@ -95,7 +96,7 @@ bool CPrimitiveParameter::OnRawValueSet() {
     return !updaters_.empty();
 }
 
-void CPrimitiveParameter::TellObservers(void (IParameterObserver::*change)(int32_t, int32_t)) const {
+void CPrimitiveParameter::TellObservers(void (IParameterObserver::*change)(int32_t, MemoryKind)) const {
     const ValueScope scope(GetMemory());
     for (IParameterObserver* const observer : observers_)
         scope.Afterwards([=, id = GetId(), kind = GetMemory().GetKind()] { (observer->*change)(id, kind); });
@@ -140,7 +141,7 @@ void CPrimitiveParameter::SetRawValue(std::span<const uint8_t> bytes) {
     valueOrigin_ = ValueOrigin::Device;
 }
 
-void CPrimitiveParameter::SetHandling(int32_t handling) {
+void CPrimitiveParameter::SetHandling(Handling handling) {
     handling_ = handling;
     NotifyAttributeChanged();
 }

@@ -42,19 +42,14 @@ class IDisplayable {
     virtual std::u16string GetLabel() const = 0;  // a text key
 };
 
-namespace ParameterKind {
-inline constexpr int32_t Primitive = 1;
-inline constexpr int32_t Collection = 4;
-inline constexpr int32_t IndexArray = 5;
-inline constexpr int32_t Image = 6;
-}  // namespace ParameterKind
+enum class ParameterKind { Primitive = 1, Collection = 4, IndexArray = 5, Image = 6 };
 
 class CParameterBase : public ITransmittable, public IRuntimeEvaluation, public IDisplayable {
   public:
-    CParameterBase(int32_t kind, IVirtualMemory& memory, int32_t id, std::u16string_view name);
+    CParameterBase(ParameterKind kind, IVirtualMemory& memory, int32_t id, std::u16string_view name);
 
     virtual std::span<const uint8_t> GetBufferData() const = 0;
-    virtual int32_t GetKind() const { return kind_; }
+    virtual ParameterKind GetKind() const { return kind_; }
     virtual std::u16string GetAdditionalDescription() const;
     std::u16string GetHelp() const override { return helpKey_; }
     std::u16string GetLabel() const override { return labelKey_; }
@@ -78,7 +73,7 @@ class CParameterBase : public ITransmittable, public IRuntimeEvaluation, public 
 
   private:
     std::u16string name_;
-    int32_t kind_;
+    ParameterKind kind_;
     IVirtualMemory& memory_;
     int32_t id_;
     bool communicated_ = true;
@@ -88,19 +83,14 @@ class CParameterBase : public ITransmittable, public IRuntimeEvaluation, public 
     bool notifiesChanges_ = false;
 };
 
-namespace Handling {
-inline constexpr int32_t Read = 0;
-inline constexpr int32_t Write = 1;
-inline constexpr int32_t ReadWrite = 2;
-inline constexpr int32_t None = 3;
-}  // namespace Handling
+enum class Handling { Read, Write, ReadWrite, None };
 
 // Who wrote a parameter's value last. An edit is the user's value once it is applied.
-namespace ValueOrigin {
-inline constexpr int32_t Unknown = 0;  // initial, stored or computed
-inline constexpr int32_t User = 1;
-inline constexpr int32_t Device = 4;
-}  // namespace ValueOrigin
+enum class ValueOrigin {
+    Unknown,  // initial, stored or computed
+    User,
+    Device,
+};
 
 // An optional check of a parameter's value.
 class IValidator {
@@ -113,9 +103,9 @@ class IValidator {
 // A parameter with a value of its own.
 class CPrimitiveParameter : public CParameterBase, public IParameterAction {
   public:
-    CPrimitiveParameter(IVirtualMemory& memory, int32_t id, std::u16string_view name, int32_t dataType);
+    CPrimitiveParameter(IVirtualMemory& memory, int32_t id, std::u16string_view name, DataType dataType);
 
-    virtual int32_t GetDataType() const { return dataType_; }
+    virtual DataType GetDataType() const { return dataType_; }
     virtual void AddAction(std::unique_ptr<CUpdaterBase> updater);
     virtual void SetValidator(std::unique_ptr<IValidator> validator);
     // Run what reacts to a typed write, or to raw bytes; true: something did.
@@ -139,8 +129,8 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     const std::vector<std::unique_ptr<CUpdaterBase>>& GetUpdaters() const { return updaters_; }
     void RunUpdaters(bool valueChanged) const;  // false: raw bytes were set
 
-    void SetHandling(int32_t handling);
-    int32_t GetHandling() const { return handling_; }
+    void SetHandling(Handling handling);
+    Handling GetHandling() const { return handling_; }
     void SetVisible(bool visible);
     bool IsVisible() const { return visible_; }
     void SetUnit(std::u16string_view key);
@@ -176,8 +166,8 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     void SetConfidential(bool on) { confidential_ = on; }
     bool IsConfidential() const { return confidential_; }
 
-    void SetValueOrigin(int32_t origin) { valueOrigin_ = origin; }
-    int32_t GetValueOrigin() const { return valueOrigin_; }
+    void SetValueOrigin(ValueOrigin origin) { valueOrigin_ = origin; }
+    ValueOrigin GetValueOrigin() const { return valueOrigin_; }
     // False: the bytes are a number, reversed between the memory and the wire.
     bool KeepsByteOrder() const { return keepsByteOrder_; }
 
@@ -186,14 +176,14 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     void SetKeepsByteOrder(bool keeps) { keepsByteOrder_ = keeps; }
 
   private:
-    void TellObservers(void (IParameterObserver::*change)(int32_t, int32_t)) const;
+    void TellObservers(void (IParameterObserver::*change)(int32_t, MemoryKind)) const;
 
     struct PostEditAction {
         int32_t methodId;
         IOperations* executor;
     };
 
-    int32_t dataType_;
+    DataType dataType_;
     std::unique_ptr<CValueWrapper> value_;
     std::vector<std::unique_ptr<CUpdaterBase>> updaters_;
     std::unique_ptr<IValidator> validator_;
@@ -207,13 +197,13 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     IOperations* actionExecutor_ = nullptr;
     bool refreshing_ = false;
     std::vector<CParameterBase*> dependents_;
-    int32_t handling_ = Handling::ReadWrite;
+    Handling handling_ = Handling::ReadWrite;
     bool visible_ = true;
     std::u16string unitKey_;
     CPrimitiveParameter* unitParameter_ = nullptr;
     bool valid_ = true;
     std::vector<IParameterObserver*> observers_;
-    int32_t valueOrigin_ = ValueOrigin::Unknown;
+    ValueOrigin valueOrigin_ = ValueOrigin::Unknown;
     int32_t updaterOrder_ = 0;
     bool openBreakoutSetting_ = false;
     bool confidential_ = false;

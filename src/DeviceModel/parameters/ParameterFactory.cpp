@@ -14,7 +14,7 @@ Parameter* CParameterFactory::Add(int32_t id, std::u16string_view name, Argument
 }
 
 CNumericParameter* CParameterFactory::CreateNumericParameter(int32_t id, std::u16string_view name,
-                                                             int32_t dataType) {
+                                                             DataType dataType) {
     const auto integer = [](CNumericParameter* parameter, std::u16string_view format) {
         if (parameter) parameter->SetDisplayFormat(format);
         return parameter;
@@ -40,12 +40,13 @@ CNumericParameter* CParameterFactory::CreateNumericParameter(int32_t id, std::u1
             return Add<CFloatParameter>(id, name);
         case DataType::Double:
             return Add<CDoubleParameter>(id, name);
+        default:
+            return nullptr;
     }
-    return nullptr;
 }
 
 CEnumParameter* CParameterFactory::CreateEnumParameter(int32_t id, std::u16string_view name,
-                                                       int32_t dataType) {
+                                                       DataType dataType) {
     switch (dataType) {
         case DataType::Enum8:
             return Add<CEnum8Parameter>(id, name);
@@ -55,12 +56,13 @@ CEnumParameter* CParameterFactory::CreateEnumParameter(int32_t id, std::u16strin
             return Add<CEnum24Parameter>(id, name);
         case DataType::Enum32:
             return Add<CEnum32Parameter>(id, name);
+        default:
+            return nullptr;
     }
-    return nullptr;
 }
 
 CBitEnumParameter* CParameterFactory::CreateBitEnumParameter(int32_t id, std::u16string_view name,
-                                                             int32_t dataType) {
+                                                             DataType dataType) {
     switch (dataType) {
         case DataType::BitEnum8:
             return Add<CBitEnum8Parameter>(id, name);
@@ -70,12 +72,13 @@ CBitEnumParameter* CParameterFactory::CreateBitEnumParameter(int32_t id, std::u1
             return Add<CBitEnum24Parameter>(id, name);
         case DataType::BitEnum32:
             return Add<CBitEnum32Parameter>(id, name);
+        default:
+            return nullptr;
     }
-    return nullptr;
 }
 
 CStringParameter* CParameterFactory::CreateStringParameter(int32_t id, std::u16string_view name,
-                                                           int32_t dataType, uint32_t length) {
+                                                           DataType dataType, uint32_t length) {
     const auto filled = [](CStringParameter* parameter) {
         if (parameter) parameter->ApplyDefaultValue();
         return parameter;
@@ -89,8 +92,9 @@ CStringParameter* CParameterFactory::CreateStringParameter(int32_t id, std::u16s
             return filled(Add<CStringBitStringParameter>(id, name, length));
         case DataType::OctetString:
             return filled(Add<COctetStringParameter>(id, name, length));
+        default:
+            return nullptr;
     }
-    return nullptr;
 }
 
 CDateParameter* CParameterFactory::CreateDateParameter(int32_t id, std::u16string_view name) {
@@ -110,8 +114,9 @@ CNumericParameter* CParameterFactory::CreateIndexParameter(int32_t id, std::u16s
             return Add<CIndex24Parameter>(id, name, indexArrayId);
         case 4:
             return Add<CIndex32Parameter>(id, name, indexArrayId);
+        default:
+            return nullptr;
     }
-    return nullptr;
 }
 
 CHARTIndexArray* CParameterFactory::CreateHARTIndexArray(int32_t id, std::u16string_view name) {

@@ -18,11 +18,11 @@ class CParameterFactory {
         : memory_(memory), services_(services) {}
 
     // Each returns the memory's new parameter, or null for a type or size that isn't one of its own.
-    CNumericParameter* CreateNumericParameter(int32_t id, std::u16string_view name, int32_t dataType);
-    CEnumParameter* CreateEnumParameter(int32_t id, std::u16string_view name, int32_t dataType);
-    CBitEnumParameter* CreateBitEnumParameter(int32_t id, std::u16string_view name, int32_t dataType);
+    CNumericParameter* CreateNumericParameter(int32_t id, std::u16string_view name, DataType dataType);
+    CEnumParameter* CreateEnumParameter(int32_t id, std::u16string_view name, DataType dataType);
+    CBitEnumParameter* CreateBitEnumParameter(int32_t id, std::u16string_view name, DataType dataType);
     // The length counts characters, of a bit string bits, of an octet string bytes.
-    CStringParameter* CreateStringParameter(int32_t id, std::u16string_view name, int32_t dataType,
+    CStringParameter* CreateStringParameter(int32_t id, std::u16string_view name, DataType dataType,
                                             uint32_t length);
     CDateParameter* CreateDateParameter(int32_t id, std::u16string_view name);
     CNumericParameter* CreateIndexParameter(int32_t id, std::u16string_view name, uint32_t size,

@@ -4,11 +4,13 @@
 
 #include <cstdint>
 
+enum class MemoryKind;
+
 class IParameterObserver {
   public:
     virtual ~IParameterObserver() = default;
     // After a typed write.
-    virtual void OnValueChanged(int32_t parameterId, int32_t memoryKind) = 0;
+    virtual void OnValueChanged(int32_t parameterId, MemoryKind memoryKind) = 0;
     // After bytes came from the device or a data set.
-    virtual void OnRawValueSet(int32_t parameterId, int32_t memoryKind) = 0;
+    virtual void OnRawValueSet(int32_t parameterId, MemoryKind memoryKind) = 0;
 };

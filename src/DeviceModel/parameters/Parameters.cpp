@@ -12,20 +12,20 @@ namespace {
 
 }  // namespace
 
-bool CParameters::AddMemory(IVirtualMemory* memory, int32_t kind) {
+bool CParameters::AddMemory(IVirtualMemory* memory, MemoryKind kind) {
     if (!memories_.emplace(kind, memory).second) return false;
     memory->SetOwner(this);
     memory->SetKind(kind);
     return true;
 }
 
-IVirtualMemory* CParameters::GetMemory(int32_t kind) const {
+IVirtualMemory* CParameters::GetMemory(MemoryKind kind) const {
     const auto found = memories_.find(kind);
     if (found == memories_.end()) ThrowUnknownMemory();
     return found->second;
 }
 
-int32_t CParameters::KindLike(const IVirtualMemory& memory) const {
+MemoryKind CParameters::KindLike(const IVirtualMemory& memory) const {
     for (const auto& [kind, registered] : memories_)
         if (registered->GetName() == memory.GetName()) return kind;
     ThrowUnknownMemory();
@@ -35,11 +35,11 @@ void CParameters::SelectMemoryLike(const IVirtualMemory& memory) {
     SelectMemory(KindLike(memory));
 }
 
-int32_t CParameters::GetCurrentKind() const {
+MemoryKind CParameters::GetCurrentKind() const {
     return KindLike(Current());
 }
 
-bool CParameters::IsModified(int32_t kind) const {
+bool CParameters::IsModified(MemoryKind kind) const {
     const ValueScope scope(*this);
     const IParameterBufferAdministration* buffers = GetMemory(kind)->GetBufferAdministration();
     return buffers && buffers->IsModified();

@@ -10,14 +10,14 @@
 
 class CParameters : public IParameters, public IVirtualMemory {
   public:
-    bool AddMemory(IVirtualMemory* memory, int32_t kind) override;
-    void SelectMemory(int32_t kind) override { current_ = GetMemory(kind); }
+    bool AddMemory(IVirtualMemory* memory, MemoryKind kind) override;
+    void SelectMemory(MemoryKind kind) override { current_ = GetMemory(kind); }
     void SelectMemoryLike(const IVirtualMemory& memory) override;
-    IVirtualMemory* GetMemory(int32_t kind) const override;
+    IVirtualMemory* GetMemory(MemoryKind kind) const override;
     IVirtualMemory* GetCurrentMemory() const override { return current_; }
-    int32_t GetCurrentKind() const override;
+    MemoryKind GetCurrentKind() const override;
     ValueLock& GetLock() const override { return lock_; }
-    bool IsModified(int32_t kind) const override;
+    bool IsModified(MemoryKind kind) const override;
 
     // The current memory's; without one they raise the registry's error.
     void AddParameter(std::unique_ptr<CParameterBase> parameter, int32_t id) override;
@@ -64,8 +64,8 @@ class CParameters : public IParameters, public IVirtualMemory {
     }
     void Notify(int32_t event, int32_t id) override { Current().Notify(event, id); }
     void NotifyByText(int32_t event, std::u16string_view id) override { Current().NotifyByText(event, id); }
-    void SetKind(int32_t kind) override { Current().SetKind(kind); }
-    int32_t GetKind() const override { return Current().GetKind(); }
+    void SetKind(MemoryKind kind) override { Current().SetKind(kind); }
+    MemoryKind GetKind() const override { return Current().GetKind(); }
     void AddNotificationTarget(std::u16string_view key) override { Current().AddNotificationTarget(key); }
     const std::vector<std::u16string>& GetNotificationTargets() const override {
         return Current().GetNotificationTargets();
@@ -75,10 +75,10 @@ class CParameters : public IParameters, public IVirtualMemory {
     }
 
   private:
-    int32_t KindLike(const IVirtualMemory& memory) const;  // that of the memory with the same name
+    MemoryKind KindLike(const IVirtualMemory& memory) const;  // that of the memory with the same name
     IVirtualMemory& Current() const;
 
-    std::map<int32_t, IVirtualMemory*> memories_;
+    std::map<MemoryKind, IVirtualMemory*> memories_;
     std::atomic<IVirtualMemory*> current_ = nullptr;  // a transfer selects another one on its own thread
     mutable ValueLock lock_;
 };

@@ -14,7 +14,7 @@
 
 // How one kind of text is entered, checked and kept. Lengths are declared lengths.
 struct TextKind {
-    int32_t dataType;
+    DataType dataType;
     uint32_t (*size)(uint32_t length);  // in bytes
 
     std::u16string (*normalize)(std::u16string_view text);  // an entry, before it is checked

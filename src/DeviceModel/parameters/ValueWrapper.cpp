@@ -11,11 +11,10 @@ namespace {
 
 }  // namespace
 
-CValueWrapper::CValueWrapper(int32_t type, IVirtualMemory& memory, int32_t parameterId)
+CValueWrapper::CValueWrapper(DataType type, IVirtualMemory& memory, int32_t parameterId)
     : type_(type), parameterId_(parameterId), memory_(memory) {}
 
 std::span<const uint8_t> CValueWrapper::GetRawData(uint16_t) const {
-    if (type_ == 0) RaiseUnsupported();
     return memory_.GetBuffer(false)->View(offset_, GetSize());
 }
 

@@ -13,42 +13,42 @@ class CBinaryBuffer;
 class IVirtualMemory;
 
 // What a parameter's value is. The user interface and stored texts know the types by these numbers.
-namespace DataType {
-inline constexpr int32_t UInt8 = 10;
-inline constexpr int32_t UInt16 = 11;
-inline constexpr int32_t UInt24 = 12;
-inline constexpr int32_t UInt32 = 13;
-inline constexpr int32_t Int8 = 18;
-inline constexpr int32_t Int16 = 19;
-inline constexpr int32_t Int24 = 20;
-inline constexpr int32_t Int32 = 21;
-inline constexpr int32_t Index8 = 40;
-inline constexpr int32_t Index16 = 41;
-inline constexpr int32_t Index24 = 42;
-inline constexpr int32_t Index32 = 43;
-inline constexpr int32_t Float = 50;
-inline constexpr int32_t Double = 51;
-inline constexpr int32_t Enum8 = 60;  // the types from here on are not numeric
-inline constexpr int32_t Enum16 = 61;
-inline constexpr int32_t Enum24 = 62;
-inline constexpr int32_t Enum32 = 63;
-inline constexpr int32_t BitEnum8 = 70;
-inline constexpr int32_t BitEnum16 = 71;
-inline constexpr int32_t BitEnum24 = 72;
-inline constexpr int32_t BitEnum32 = 73;
-inline constexpr int32_t PackedAscii = 80;
-inline constexpr int32_t Ascii = 81;
-inline constexpr int32_t BitString = 82;
-inline constexpr int32_t OctetString = 83;
-inline constexpr int32_t Date = 90;
-}  // namespace DataType
+enum class DataType {
+    UInt8 = 10,
+    UInt16 = 11,
+    UInt24 = 12,
+    UInt32 = 13,
+    Int8 = 18,
+    Int16 = 19,
+    Int24 = 20,
+    Int32 = 21,
+    Index8 = 40,
+    Index16 = 41,
+    Index24 = 42,
+    Index32 = 43,
+    Float = 50,
+    Double = 51,
+    Enum8 = 60,  // the types from here on are not numeric
+    Enum16 = 61,
+    Enum24 = 62,
+    Enum32 = 63,
+    BitEnum8 = 70,
+    BitEnum16 = 71,
+    BitEnum24 = 72,
+    BitEnum32 = 73,
+    PackedAscii = 80,
+    Ascii = 81,
+    BitString = 82,
+    OctetString = 83,
+    Date = 90,
+};
 
 class CValueWrapper {
   public:
     // The only element index in use: the whole value.
     static constexpr uint16_t Whole = 0xFFFF;
 
-    CValueWrapper(int32_t type, IVirtualMemory& memory, int32_t parameterId);
+    CValueWrapper(DataType type, IVirtualMemory& memory, int32_t parameterId);
     virtual ~CValueWrapper() = default;
     CValueWrapper(const CValueWrapper&) = delete;
     CValueWrapper& operator=(const CValueWrapper&) = delete;
@@ -99,7 +99,7 @@ class CValueWrapper {
     virtual void CopyMainToWorking();
     void CopyToWorking(const CBinaryBuffer& source);  // the value's bytes in another copy of the buffer
 
-    int32_t GetType() const { return type_; }
+    DataType GetType() const { return type_; }
 
   protected:
     void SetOffset(uint32_t offset) { offset_ = offset; }  // once, when the value's bytes are reserved
@@ -112,7 +112,7 @@ class CValueWrapper {
     int32_t GetParameterId() const { return parameterId_; }
 
   private:
-    int32_t type_;
+    DataType type_;
     uint32_t offset_ = 0;
     int32_t parameterId_;
     IVirtualMemory& memory_;

@@ -28,7 +28,7 @@ CVirtualMemory::~CVirtualMemory() = default;
 
 // Parameters
 
-void CVirtualMemory::LogAccess(int32_t severity, std::u16string_view message, std::u16string_view key,
+void CVirtualMemory::LogAccess(Severity severity, std::u16string_view message, std::u16string_view key,
                                int32_t id) const {
     services_.GetLogger()->Log(severity, message, text::Format(GetLanguageText(key), id));
 }
@@ -218,7 +218,7 @@ bool CVirtualMemory::CommitWorkingCopy() {
     return Commit(std::exchange(isCopiedIn_, false) ? ValueOrigin::Unknown : ValueOrigin::User);
 }
 
-bool CVirtualMemory::Commit(int32_t origin) {
+bool CVirtualMemory::Commit(ValueOrigin origin) {
     if (!working_ || !main_) return false;
     const bool changed = CompareWorkingCopy();
     if (changed) modified_ = true;

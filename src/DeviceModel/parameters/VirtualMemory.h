@@ -51,8 +51,8 @@ class CVirtualMemory : public IVirtualMemory, public IParameterBufferAdministrat
 
     void Notify(int32_t event, int32_t id) override;
     void NotifyByText(int32_t event, std::u16string_view id) override;
-    void SetKind(int32_t kind) override { kind_ = kind; }
-    int32_t GetKind() const override { return kind_; }
+    void SetKind(MemoryKind kind) override { kind_ = kind; }
+    MemoryKind GetKind() const override { return kind_; }
     void AddNotificationTarget(std::u16string_view key) override { targets_.emplace_back(key); }
     const std::vector<std::u16string>& GetNotificationTargets() const override { return targets_; }
     void SetNotificationFilter(NotificationFilter filter) override { filter_ = std::move(filter); }
@@ -73,10 +73,10 @@ class CVirtualMemory : public IVirtualMemory, public IParameterBufferAdministrat
         CPrimitiveParameter* primitive = nullptr;  // the same object when it has a value of its own
     };
 
-    bool Commit(int32_t origin);  // of the values that change
+    bool Commit(ValueOrigin origin);  // of the values that change
     const Entry* Find(int32_t id) const;
     const Entry* FindOrLog(int32_t id) const;
-    void LogAccess(int32_t severity, std::u16string_view message, std::u16string_view key, int32_t id) const;
+    void LogAccess(Severity severity, std::u16string_view message, std::u16string_view key, int32_t id) const;
     template <class Wanted>
     std::vector<int32_t> SelectPrimitives(Wanted&& wanted) const;
 
@@ -96,7 +96,7 @@ class CVirtualMemory : public IVirtualMemory, public IParameterBufferAdministrat
     mutable ValueLock ownLock_;  // while no registry holds the memory
     std::u16string name_;
     bool online_;
-    int32_t kind_ = MemoryKind::Unregistered;
+    MemoryKind kind_ = MemoryKind::Unregistered;
 
     IControlNotifications* sink_ = nullptr;
     std::vector<std::u16string> targets_;

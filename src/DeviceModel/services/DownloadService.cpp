@@ -42,10 +42,10 @@ bool CDownloadService::HandleUnappliedData() {
         const ValueScope scope(environment_.parameters);
         if (!buffers.CompareWorkingCopy()) return true;
     }
-    const int32_t answer = CUserDialog(environment_.containerServices)
-                               .ShowDialog(MessageType::Question, GetLanguageText(kTexts.progress),
-                                           GetLanguageText(u"DOWNLOAD_SERVICE_UNAPPLIED_DATA"),
-                                           MessageButtons::OkCancel, DefaultButton::Cancel);
+    const MessageResult answer = CUserDialog(environment_.containerServices)
+                                     .ShowDialog(MessageType::Question, GetLanguageText(kTexts.progress),
+                                                 GetLanguageText(u"DOWNLOAD_SERVICE_UNAPPLIED_DATA"),
+                                                 MessageButtons::OkCancel, DefaultButton::Cancel);
     if (answer != MessageResult::Ok) return false;
     const ValueScope scope(environment_.parameters);
     buffers.DiscardWorkingCopy();

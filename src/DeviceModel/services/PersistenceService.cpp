@@ -85,7 +85,7 @@ std::u16string CPersistenceService::WriteToXML() {
 
 void CPersistenceService::WriteParameterData(const CXmlBuilder& model) {
     const ValueScope scope(parameters_);
-    const auto write = [&](std::u16string_view element, int32_t kind) {
+    const auto write = [&](std::u16string_view element, MemoryKind kind) {
         const IXMLDOMElementPtr data = model.AddElement(element).GetElement();
         if (const CBinaryBuffer* values = parameters_.GetMemory(kind)->GetBuffer(false))
             data->putText(values->ToHexString());

@@ -15,30 +15,32 @@
 
 class CUserInfo;
 class IDevicePictures;
+enum class MemoryKind;
 
 class IUIService {
   public:
     virtual ~IUIService() = default;
-    virtual std::u16string GetViewData(int32_t memoryKind, std::u16string_view listOfControls) = 0;
+    virtual std::u16string GetViewData(MemoryKind memoryKind, std::u16string_view listOfControls) = 0;
     virtual std::u16string GetViewData(const CUserInfo* user, std::u16string_view uiProgId,
-                                       int32_t memoryKind, uint32_t viewId) = 0;
+                                       MemoryKind memoryKind, uint32_t viewId) = 0;
     virtual std::u16string GetLayoutDescription(const CUserInfo* user, std::u16string_view uiProgId,
-                                                int32_t memoryKind) = 0;
+                                                MemoryKind memoryKind) = 0;
     virtual std::u16string GetLayoutDescriptionForView(const CUserInfo* user, std::u16string_view uiProgId,
-                                                       int32_t memoryKind, uint32_t viewId) = 0;
-    virtual std::u16string GetParameterDescription(int32_t memoryKind, int32_t parameterId,
+                                                       MemoryKind memoryKind, uint32_t viewId) = 0;
+    virtual std::u16string GetParameterDescription(MemoryKind memoryKind, int32_t parameterId,
                                                    ParameterCategory& category) = 0;
-    virtual std::u16string GetParameterDescription(int32_t memoryKind, int32_t parameterId) = 0;
+    virtual std::u16string GetParameterDescription(MemoryKind memoryKind, int32_t parameterId) = 0;
     // An error text, empty when the value was accepted.
-    virtual std::u16string SetEngineeringValue(int32_t memoryKind, int32_t parameterId,
+    virtual std::u16string SetEngineeringValue(MemoryKind memoryKind, int32_t parameterId,
                                                std::u16string_view value) = 0;
     // Describes data types that only one device has. Null is refused.
     virtual void SetCustomDescriptionBuilder(std::unique_ptr<IParameterDescriptionBuilder> builder) = 0;
 
     // What fails is logged and passed over.
-    virtual void ExecutePreEditActions(int32_t memoryKind, std::u16string_view layout, uint32_t viewId) = 0;
-    virtual void ExecutePreEditActions(int32_t memoryKind, std::u16string_view listOfControls) = 0;
-    virtual bool ExecutePostEditAction(int32_t memoryKind, int32_t parameterId) = 0;
+    virtual void ExecutePreEditActions(MemoryKind memoryKind, std::u16string_view layout,
+                                       uint32_t viewId) = 0;
+    virtual void ExecutePreEditActions(MemoryKind memoryKind, std::u16string_view listOfControls) = 0;
+    virtual bool ExecutePostEditAction(MemoryKind memoryKind, int32_t parameterId) = 0;
 
     virtual void SetBrandingManager(const IDevicePictures* pictures) = 0;
     // From which age on, in seconds, an online value counts as not available.

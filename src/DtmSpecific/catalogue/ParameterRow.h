@@ -63,7 +63,7 @@ inline constexpr Values AnyFloat =
     Range(std::numeric_limits<float>::lowest(), std::numeric_limits<float>::max());
 
 struct Type {
-    int32_t code;
+    DataType code;
     uint32_t size;                     // bytes of a value
     int32_t detail = 0;                // of a text its characters, of an index the array it selects from
     const char16_t* format = nullptr;  // printf-like; without one the type's own
@@ -91,7 +91,7 @@ constexpr Type PackedAscii(uint32_t characters) {
 }
 
 struct Access {
-    int32_t handling;
+    Handling handling;
     bool isLive = false;  // while online, the user interface reads it again and again
 };
 inline constexpr Access Read = {Handling::Read};

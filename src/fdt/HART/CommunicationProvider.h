@@ -13,20 +13,14 @@ class CResponseBuffer;
 class IDTMStatus;
 class IFdtInterfaceAccess;
 
-namespace ConnectionState {
-inline constexpr int32_t Failed = 0;
-inline constexpr int32_t Connected = 1;
-inline constexpr int32_t NotConnected = 2;
-inline constexpr int32_t GoingOnline = 3;
-inline constexpr int32_t GoingOffline = 4;
-}  // namespace ConnectionState
+enum class ConnectionState { Failed, Connected, NotConnected, GoingOnline, GoingOffline };
 
-namespace WaitResult {
-inline constexpr int32_t TimedOut = 0;
-inline constexpr int32_t Aborted = 1;  // the provider is being shut down
-inline constexpr int32_t Busy = 2;     // another thread waits already
-inline constexpr int32_t Answered = 3;
-}  // namespace WaitResult
+enum class WaitResult {
+    TimedOut,
+    Aborted,  // the provider is being shut down
+    Busy,     // another thread waits already
+    Answered,
+};
 
 class CCommunicationProviderBase {
   public:
@@ -50,9 +44,9 @@ class CCommunicationProviderBase {
     virtual std::u16string GetCommunicationReference() const = 0;  // empty: no connection
     // Tells connections apart that have the same reference, one after the other; 0: no connection.
     virtual uint32_t GetConnectionId() const = 0;
-    virtual int32_t Wait(std::u16string_view invokeId, RequestItem& answer, uint32_t milliseconds) = 0;
+    virtual WaitResult Wait(std::u16string_view invokeId, RequestItem& answer, uint32_t milliseconds) = 0;
     virtual SchemaVersion GetParentFdtVersion() const = 0;
-    virtual int32_t GetConnectionState() const = 0;
+    virtual ConnectionState GetConnectionState() const = 0;
     // The right to talk to the device, owned by one thread at a time and as often as it asks.
     virtual bool ObtainOwnership(uint32_t milliseconds) = 0;
     virtual void ReleaseOwnership() = 0;

@@ -331,11 +331,12 @@ SchemaVersion CCommunicationProviderEx::GetParentFdtVersion() const {
     return GetConnection().parentVersion;
 }
 
-int32_t CCommunicationProviderEx::GetConnectionState() const {
+ConnectionState CCommunicationProviderEx::GetConnectionState() const {
     return GetConnection().state;
 }
 
-void CCommunicationProviderEx::MoveTo(int32_t dtmState, int32_t connectionState, std::u16string_view reason) {
+void CCommunicationProviderEx::MoveTo(DTMState dtmState, ConnectionState connectionState,
+                                      std::u16string_view reason) {
     IDTMStatus* const status = GetConnection().status;
     if (!status) return;
     status->SetState(dtmState, false, reason);
@@ -391,10 +392,10 @@ void CCommunicationProviderEx::ReleaseOwnership() {
 
 // ---- requests that wait for their answer
 
-int32_t CCommunicationProviderEx::Wait(std::u16string_view invokeId, RequestItem& answer,
-                                       uint32_t milliseconds) {
+WaitResult CCommunicationProviderEx::Wait(std::u16string_view invokeId, RequestItem& answer,
+                                          uint32_t milliseconds) {
     answer = RequestItem(RequestItem::Kind::Unspecified, invokeId, {}, false);
-    const int32_t result = responseBuffer_.Wait(
+    const WaitResult result = responseBuffer_.Wait(
         answer, milliseconds, [&] { return invokeId.empty() || pendingRequests_.Contains(invokeId); });
     if (result == WaitResult::TimedOut && !invokeId.empty() && !pendingRequests_.IsKeepRegistered(invokeId))
         ForgetPendingRequest(invokeId);

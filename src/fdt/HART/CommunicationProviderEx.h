@@ -19,6 +19,7 @@
 #include "fdt/HART/CommunicationProvider.h"
 #include "fdt/HART/PendingRequests.h"
 #include "fdt/HART/ResponseBuffer.h"
+#include "fdt/dtm/DTMStatus.h"
 #include "foundation/Threading.h"
 
 class CCommunicationProviderEx final : public _IFdtCommunicationEvents,
@@ -49,9 +50,9 @@ class CCommunicationProviderEx final : public _IFdtCommunicationEvents,
     bool IsConnected() const override;
     std::u16string GetCommunicationReference() const override;
     uint32_t GetConnectionId() const override;
-    int32_t Wait(std::u16string_view invokeId, RequestItem& answer, uint32_t milliseconds) override;
+    WaitResult Wait(std::u16string_view invokeId, RequestItem& answer, uint32_t milliseconds) override;
     SchemaVersion GetParentFdtVersion() const override;
-    int32_t GetConnectionState() const override;
+    ConnectionState GetConnectionState() const override;
     bool ObtainOwnership(uint32_t milliseconds) override;
     void ReleaseOwnership() override;
 
@@ -67,14 +68,14 @@ class CCommunicationProviderEx final : public _IFdtCommunicationEvents,
         bool initialized = false;
         IDTMStatus* status = nullptr;
         IFdtInterfaceAccess* interfaceAccess = nullptr;
-        int32_t state = ConnectionState::NotConnected;
+        ConnectionState state = ConnectionState::NotConnected;
         std::u16string reference;  // empty: no connection
         uint32_t id = 0;           // of the latest connection
         SchemaVersion parentVersion;
     };
     enum class Reference { Any, None, Needed };
     struct ParentCall {
-        int32_t condition;  // a DTMCondition
+        DTMCondition condition;
         Reference reference;
         const char16_t* location;
         const char16_t* logText;
@@ -95,7 +96,7 @@ class CCommunicationProviderEx final : public _IFdtCommunicationEvents,
 
     // Each moves the DTM and the connection together. When the DTM refuses, InvalidStateTransition is raised
     // and nothing changes; NotConnected when those who hear of the move have ended the connection meanwhile.
-    void MoveTo(int32_t dtmState, int32_t connectionState, std::u16string_view reason = {});
+    void MoveTo(DTMState dtmState, ConnectionState connectionState, std::u16string_view reason = {});
     void SetGoingOnline();
     void SetConnected();
     void SetGoingOffline();

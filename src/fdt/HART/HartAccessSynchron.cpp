@@ -122,9 +122,10 @@ CCommunicationProviderBase& CHartAccessSynchron::Provider(const Location& caller
 CHartXMLExtractor CHartAccessSynchron::WaitForAnswer(CCommunicationProviderBase& provider,
                                                      std::u16string_view invokeId, const Location& caller) {
     RequestItem answer;
-    const int32_t result = provider.Wait(invokeId, answer, kNoTimeLimit);
+    const WaitResult result = provider.Wait(invokeId, answer, kNoTimeLimit);
     if (result != WaitResult::Answered || answer.IsAborted())
-        throw CBaseException(caller, CommunicationErrorCode::NoResponse, CConversions::to_string(result));
+        throw CBaseException(caller, CommunicationErrorCode::NoResponse,
+                             CConversions::to_string(static_cast<int32_t>(result)));
     return ValidateResponseXML(answer.GetResponse());
 }
 

@@ -18,7 +18,7 @@ class CResponseBuffer::Place {
     Place(const Place&) = delete;
     Place& operator=(const Place&) = delete;
 
-    std::optional<int32_t> Leave() {
+    std::optional<WaitResult> Leave() {
         const CAutoLock lock(buffer_.lock_.GetCriticalSection());
         if (buffer_.waiter_ == &waiter_) buffer_.waiter_ = nullptr;
         return waiter_.result;
@@ -53,8 +53,8 @@ bool CResponseBuffer::AddResponse(std::unique_ptr<RequestItem> answer) {
     return true;
 }
 
-int32_t CResponseBuffer::Wait(RequestItem& answer, uint32_t milliseconds,
-                              const std::function<bool()>& isStillExpected) {
+WaitResult CResponseBuffer::Wait(RequestItem& answer, uint32_t milliseconds,
+                                 const std::function<bool()>& isStillExpected) {
     CAutoLock lock(lock_.GetCriticalSection());
     if (TakeMatchingResponse(answer)) return WaitResult::Answered;
     if (waiter_) return WaitResult::Busy;
@@ -99,7 +99,7 @@ bool CResponseBuffer::TakeMatchingResponse(RequestItem& wanted) {
     return true;
 }
 
-void CResponseBuffer::EndWait(int32_t result) {
+void CResponseBuffer::EndWait(WaitResult result) {
     if (!waiter_) return;
     waiter_->result = result;
     ended_.Set();

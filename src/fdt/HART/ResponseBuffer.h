@@ -12,6 +12,8 @@
 #include "fdt/HART/RequestItem.h"
 #include "foundation/Threading.h"
 
+enum class WaitResult;
+
 class CResponseBuffer {
   public:
     virtual ~CResponseBuffer() = default;
@@ -20,22 +22,22 @@ class CResponseBuffer {
     void SetDispatchMessageOnWait(bool on);  // the waiting thread serves its window messages too
 
     bool AddResponse(std::unique_ptr<RequestItem> answer);  // false: it was dropped
-    // Fills `answer` with the first one that matches it, and returns a WaitResult. `isStillExpected` is asked
-    // once this thread would get the answer directly: false sends it away at once unless the answer is there.
-    int32_t Wait(RequestItem& answer, uint32_t milliseconds,
-                 const std::function<bool()>& isStillExpected = nullptr);
+    // Fills `answer` with the first one that matches it. `isStillExpected` is asked once this thread would
+    // get the answer directly: false sends it away at once unless the answer is there.
+    WaitResult Wait(RequestItem& answer, uint32_t milliseconds,
+                    const std::function<bool()>& isStillExpected = nullptr);
     void Flush();
     void DropResponse(std::u16string_view invokeId);  // the oldest one
 
   private:
     struct Waiter {
         RequestItem& answer;
-        std::optional<int32_t> result{};
+        std::optional<WaitResult> result{};
     };
     class Place;
 
     bool TakeMatchingResponse(RequestItem& wanted);
-    void EndWait(int32_t result);
+    void EndWait(WaitResult result);
     bool Block(uint32_t milliseconds, bool dispatchMessages) const;
 
     Threading::CCriticalSection lock_;  // over everything below; nobody is called while it is held

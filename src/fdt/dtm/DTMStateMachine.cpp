@@ -7,16 +7,16 @@
 
 namespace {
 
-using namespace DTMState;
+using enum DTMState;
 
 // A set of states, one bit each.
 template <class... States>
 constexpr uint16_t Set(States... states) {
-    return static_cast<uint16_t>((0 | ... | (1 << states)));
+    return static_cast<uint16_t>((0 | ... | (1 << static_cast<int32_t>(states))));
 }
 
-constexpr bool Contains(uint16_t states, int32_t state) {
-    return state >= Up && state <= Zombie && (states >> state & 1);
+constexpr bool Contains(uint16_t states, DTMState state) {
+    return state >= Up && state <= Zombie && (states & Set(state));
 }
 
 struct StateRow {
@@ -114,24 +114,27 @@ constexpr ConditionRow kConditions[] = {
     {u"IDtmSingleDeviceDataAccess::WriteRequest", kNotLeaving},
 };
 static_assert(std::size(kStates) == 12 && std::size(kConditions) == 58);
-static_assert(kConditions[DTMCondition::Abort].text == std::u16string_view(u"IFdtCommunication::Abort"));
 
-template <class Row, size_t Size>
-const Row* Find(const Row (&rows)[Size], int32_t number) {
-    return number >= 0 && number < static_cast<int32_t>(Size) ? &rows[number] : nullptr;
+template <class Row, size_t Size, class Value>
+constexpr const Row* Find(const Row (&rows)[Size], Value value) {
+    const auto place = static_cast<size_t>(value);
+    return place < Size ? &rows[place] : nullptr;
 }
+static_assert(Find(kConditions, DTMCondition::Abort)->text ==
+              std::u16string_view(u"IFdtCommunication::Abort"));
 
 }  // namespace
 
-uint32_t CStateTracker::AddTransitionTrigger(int32_t source, int32_t target, IStateObserver* observer) {
+uint32_t CStateTracker::AddTransitionTrigger(std::optional<DTMState> source, DTMState target,
+                                             IStateObserver* observer) {
     const uint32_t id = CIdGenerator().GetId();
     const CAutoLock lock(lock_.GetCriticalSection());
     triggers_[id] = {source, target, observer};
     return id;
 }
 
-uint32_t CStateTracker::AddStateTrigger(int32_t target, IStateObserver* observer) {
-    return AddTransitionTrigger(kAnyState, target, observer);
+uint32_t CStateTracker::AddStateTrigger(DTMState target, IStateObserver* observer) {
+    return AddTransitionTrigger({}, target, observer);
 }
 
 void CStateTracker::RemoveTrigger(uint32_t id) {
@@ -144,8 +147,8 @@ void CStateTracker::RemoveAllTriggers() {
     triggers_.clear();
 }
 
-void CStateTracker::Notify(int32_t newState, std::u16string_view reason) {
-    int32_t oldState;
+void CStateTracker::Notify(DTMState newState, std::u16string_view reason) {
+    DTMState oldState;
     {
         // Before the walk: an observer that changes the state again starts from here.
         const CAutoLock lock(lock_.GetCriticalSection());
@@ -156,12 +159,11 @@ void CStateTracker::Notify(int32_t newState, std::u16string_view reason) {
         LogErrors(u"", u"", [&] { observer->OnStateChanged(oldState, newState, reason); });
 }
 
-IStateObserver* CStateTracker::FindNext(int32_t oldState, int32_t newState, uint32_t& id) const {
+IStateObserver* CStateTracker::FindNext(DTMState oldState, DTMState newState, uint32_t& id) const {
     const CAutoLock lock(lock_.GetCriticalSection());
     for (auto found = triggers_.upper_bound(id); found != triggers_.end(); ++found) {
         const CTrigger& trigger = found->second;
-        if (trigger.target == newState && trigger.observer &&
-            (trigger.source == kAnyState || trigger.source == oldState)) {
+        if (trigger.target == newState && trigger.observer && trigger.source.value_or(oldState) == oldState) {
             id = found->first;
             return trigger.observer;
         }
@@ -169,7 +171,7 @@ IStateObserver* CStateTracker::FindNext(int32_t oldState, int32_t newState, uint
     return nullptr;
 }
 
-void CDTMStateMachine::SetState(int32_t newState, bool skipCheck, std::u16string_view reason) {
+void CDTMStateMachine::SetState(DTMState newState, bool skipCheck, std::u16string_view reason) {
     {
         const CAutoLock lock(lock_.GetCriticalSection());
         if (!skipCheck && !IsTransitionAllowed(newState))
@@ -181,26 +183,26 @@ void CDTMStateMachine::SetState(int32_t newState, bool skipCheck, std::u16string
     tracker_.Notify(newState, reason);
 }
 
-bool CDTMStateMachine::IsTransitionAllowed(int32_t target) const {
-    const StateRow* const row = Find(kStates, state_);
+bool CDTMStateMachine::IsTransitionAllowed(DTMState target) const {
+    const StateRow* const row = Find(kStates, GetState());
     return row && Contains(row->mayBecome, target);
 }
 
-bool CDTMStateMachine::IsCallAllowed(int32_t condition) const {
+bool CDTMStateMachine::IsCallAllowed(DTMCondition condition) const {
     const ConditionRow* const row = Find(kConditions, condition);
     return row && Contains(row->allowedIn, state_);
 }
 
-bool CDTMStateMachine::IsCommunicationState(int32_t state) {
+bool CDTMStateMachine::IsCommunicationState(DTMState state) {
     return Contains(kCommunication, state);
 }
 
-std::u16string CDTMStateMachine::GetStateText(int32_t state) {
+std::u16string CDTMStateMachine::GetStateText(DTMState state) {
     const StateRow* const row = Find(kStates, state);
     return row ? row->text : u"?Unknown State?";
 }
 
-std::u16string CDTMStateMachine::GetConditionText(int32_t condition) {
+std::u16string CDTMStateMachine::GetConditionText(DTMCondition condition) {
     const ConditionRow* const row = Find(kConditions, condition);
     return row ? row->text : u"? Unknown Condition ?";
 }

@@ -9,8 +9,8 @@
 
 namespace {
 
-std::u16string MakeUserMessage(int32_t type, std::u16string_view title, std::u16string_view text,
-                               int32_t buttons, int32_t defaultButton) {
+std::u16string MakeUserMessage(MessageType type, std::u16string_view title, std::u16string_view text,
+                               MessageButtons buttons, DefaultButton defaultButton) {
     const CXmlBuilder fdt = CXmlBuilder::FdtDocument(u"x-schema:FDTUserMessageSchema.xml");
     fdt.AddElement(u"FDTUserMessage", {{u"messageType", MessageTypeToString(type)},
                                        {u"messageButtons", MessageButtonsToString(buttons)},
@@ -24,13 +24,13 @@ std::u16string MakeUserMessage(int32_t type, std::u16string_view title, std::u16
 
 }  // namespace
 
-void CUserDialog::ShowDialog(int32_t type, std::u16string_view title, std::u16string_view text) {
+void CUserDialog::ShowDialog(MessageType type, std::u16string_view title, std::u16string_view text) {
     container_->UserDialog(MakeUserMessage(type, title, text, MessageButtons::Ok, DefaultButton::Ok));
 }
 
-int32_t CUserDialog::ShowDialog(int32_t type, std::u16string_view title, std::u16string_view text,
-                                int32_t buttons, int32_t defaultButton) {
-    int32_t result = MessageResult::NoButton;
+MessageResult CUserDialog::ShowDialog(MessageType type, std::u16string_view title, std::u16string_view text,
+                                      MessageButtons buttons, DefaultButton defaultButton) {
+    MessageResult result = MessageResult::NoButton;
     LogErrors(u"", u"", [&] {
         const std::u16string answer =
             container_->UserDialog(MakeUserMessage(type, title, text, buttons, defaultButton));
