@@ -41,8 +41,8 @@ class CConsoleFrame final : public IDTMStatus,
     com_ptr<IFdtCommunication> GetCommunication() override { return channel_; }
 
     // There are no windows that could show it, and nobody else has this data set open.
-    void NotifyControl(std::u16string_view, int32_t, std::u16string_view) override {}
-    void NotifyAllControls(int32_t, std::u16string_view) override {}
+    void NotifyControl(std::u16string_view, ControlNotification, std::u16string_view) override {}
+    void NotifyAllControls(ControlNotification, std::u16string_view) override {}
     void SetDirty() override {}
     void Publish(bool, bool) override {}
 

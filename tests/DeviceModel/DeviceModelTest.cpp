@@ -114,9 +114,9 @@ class DeviceModel : public testing::Test, protected IControlNotifications {
     SmallModel model;
 
   private:
-    void NotifyControl(std::u16string_view, int32_t, std::u16string_view) override {}
-    void NotifyAllControls(int32_t kind, std::u16string_view payload) override {
-        journal.Add("note " + std::to_string(kind), payload);
+    void NotifyControl(std::u16string_view, ControlNotification, std::u16string_view) override {}
+    void NotifyAllControls(ControlNotification kind, std::u16string_view payload) override {
+        journal.Add("note " + std::to_string(static_cast<int32_t>(kind)), payload);
     }
 };
 

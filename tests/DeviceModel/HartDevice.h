@@ -151,11 +151,11 @@ class HartDevice : public testing::Test,
     CHARTCommunicationService service{parameters, services, &frame, &frame, this, *this};
 
   private:
-    void NotifyControl(std::u16string_view, int32_t kind, std::u16string_view payload) override {
-        journal.Add("event " + std::to_string(kind), payload);
+    void NotifyControl(std::u16string_view, ControlNotification kind, std::u16string_view payload) override {
+        journal.Add("event " + std::to_string(static_cast<int32_t>(kind)), payload);
     }
-    void NotifyAllControls(int32_t kind, std::u16string_view payload) override {
-        journal.Add("note " + std::to_string(kind), payload);
+    void NotifyAllControls(ControlNotification kind, std::u16string_view payload) override {
+        journal.Add("note " + std::to_string(static_cast<int32_t>(kind)), payload);
     }
 
     bool ExecuteMethod(int32_t method, std::u16string_view) override {

@@ -123,19 +123,20 @@ TEST_F(VirtualMemoryTest, ComparesValuesWithAnotherMemory) {
 
 TEST_F(VirtualMemoryTest, EventsGoToTheTargetsThatTheFilterLets) {
     struct : ::IControlNotifications {
-        void NotifyControl(std::u16string_view target, int32_t event, std::u16string_view id) override {
-            told.push_back(text::Format(u"%s %d %s", target, event, id));
+        void NotifyControl(std::u16string_view target, ControlNotification event,
+                           std::u16string_view id) override {
+            told.push_back(text::Format(u"%s %d %s", target, static_cast<int32_t>(event), id));
         }
-        void NotifyAllControls(int32_t, std::u16string_view) override {}
+        void NotifyAllControls(ControlNotification, std::u16string_view) override {}
         Texts told;
     } controls;
     memory.SetNotificationSink(&controls);
     memory.AddNotificationTarget(u"other");
     memory.SetNotificationFilter(
         [](int32_t id, std::u16string_view target) { return id == 4 || target == u"other"; });
-    memory.Notify(ValueEvent::ValueChanged, 4);
-    memory.NotifyByText(ValueEvent::AttributeChanged, u"12");
-    memory.NotifyByText(ValueEvent::AttributeChanged, u"x");
+    memory.Notify(ControlNotification::ValueChanged, 4);
+    memory.NotifyByText(ControlNotification::AttributeChanged, u"12");
+    memory.NotifyByText(ControlNotification::AttributeChanged, u"x");
     EXPECT_EQ(controls.told,
               (Texts{u"control 130 4", u"other 130 4", u"other 110 12", u"control 110 x", u"other 110 x"}));
 }

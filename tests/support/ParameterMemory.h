@@ -29,10 +29,11 @@ class ParameterMemory : private IControlNotifications {
     CVirtualMemory memory{nullptr, services, u"OnlineParameters", true};
 
   private:
-    void NotifyControl(std::u16string_view, int32_t kind, std::u16string_view payload) override {
-        events_.push_back(CConversions::to_string(kind) + u" " + std::u16string(payload));
+    void NotifyControl(std::u16string_view, ControlNotification kind, std::u16string_view payload) override {
+        events_.push_back(CConversions::to_string(static_cast<int32_t>(kind)) + u" " +
+                          std::u16string(payload));
     }
-    void NotifyAllControls(int32_t, std::u16string_view) override {}
+    void NotifyAllControls(ControlNotification, std::u16string_view) override {}
 
     std::vector<std::u16string> events_;
 };

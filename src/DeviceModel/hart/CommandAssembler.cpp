@@ -50,7 +50,7 @@ void CCommandAssembler::SignalResponseParametersReceived(const CCommandIdentifie
         if (!parameter) continue;
         const ValueScope scope(parameters_);
         parameter->SetValid(false);
-        memory.Notify(ValueEvent::ReceivedFromDevice, parameter->GetId());
+        memory.Notify(ControlNotification::ReceivedFromDevice, parameter->GetId());
     }
 }
 

@@ -18,7 +18,6 @@ namespace {
 
 using ItemKind = CTransactionItem::Kind;
 
-constexpr int32_t kDTMInfo = 1;  // notification to the controls
 constexpr char16_t kActionFailed[] = u"Error executing action";
 
 std::vector<int32_t> GetDependentsToReadBack(const CPrimitiveParameter& parameter) {
@@ -251,8 +250,9 @@ bool CCommunicationService::ExecuteAction(int32_t parameterId, Action action) {
 void CCommunicationService::SetIsCommunicating(bool communicating) {
     try {
         if (isCommunicating_.exchange(communicating) == communicating || !uiManager_) return;
-        uiManager_->NotifyAllControls(kDTMInfo, communicating ? u"<DTMInfo isCommunicating='1' />"
-                                                              : u"<DTMInfo isCommunicating='0' />");
+        uiManager_->NotifyAllControls(ControlNotification::DTMInfo, communicating
+                                                                        ? u"<DTMInfo isCommunicating='1' />"
+                                                                        : u"<DTMInfo isCommunicating='0' />");
     } catch (...) {
         Log(Severity::Error, u"Unknown Error", u"CCommunicationService::SetIsCommunicating");
     }

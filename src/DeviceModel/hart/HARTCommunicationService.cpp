@@ -33,10 +33,6 @@ constexpr int32_t kExtendedCommand = 31;
 constexpr int32_t kReadAdditionalStatus = 48;
 constexpr uint8_t kMoreStatusAvailable = 0x10;  // of the device status
 
-// Notifications to the controls.
-constexpr int32_t kCommunicationStatus = 550;
-constexpr int32_t kResponseCodeInfo = 551;
-
 bool IsExtended(const CCommandIdentifier& identifier) {
     return identifier.commandNumber > 0xFF;
 }
@@ -239,7 +235,7 @@ void CHARTCommunicationService::AnalyseDataExchangeStatus(const CDataExchangeSta
             assembler_.FindCommand(kReadAdditionalStatus))
             ExecuteCommand({kReadAdditionalStatus, 0});
         if (!status.isCommandResponse && status.code != 0 && uiManager_)
-            uiManager_->NotifyAllControls(kCommunicationStatus,
+            uiManager_->NotifyAllControls(ControlNotification::CommunicationError,
                                           CConversions::to_string(uint32_t{status.code}));
         if (status.isCommandResponse && !isResponseCodeHandlingSuppressed_)
             AnalyseResponseCode(status.code, identifier);
@@ -256,7 +252,8 @@ void CHARTCommunicationService::AnalyseResponseCode(uint8_t code, const CCommand
         return;
     }
     if (uiManager_)
-        uiManager_->NotifyAllControls(kResponseCodeInfo, MakeResponseCodeInfo(identifier, *known));
+        uiManager_->NotifyAllControls(ControlNotification::ResponseCode,
+                                      MakeResponseCodeInfo(identifier, *known));
     if (code == 0) return;
 
     // That it is busy was told after the last retry.

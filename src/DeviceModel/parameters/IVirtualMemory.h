@@ -24,12 +24,6 @@ class ValueLock;
 
 enum class MemoryKind { Unregistered, Offline, Online };
 
-namespace ValueEvent {
-inline constexpr int32_t ReceivedFromDevice = 100;
-inline constexpr int32_t AttributeChanged = 110;
-inline constexpr int32_t ValueChanged = 130;
-}  // namespace ValueEvent
-
 class IParameterBufferAdministration {
   public:
     virtual ~IParameterBufferAdministration() = default;
@@ -83,8 +77,8 @@ class IVirtualMemory {
     virtual std::vector<int32_t> GetParameterIdsWithUpdaters() const = 0;  // highest updater order first
     virtual std::vector<int32_t> GetReadableParameterIds() const = 0;
 
-    virtual void Notify(int32_t event, int32_t id) = 0;
-    virtual void NotifyByText(int32_t event, std::u16string_view id) = 0;
+    virtual void Notify(ControlNotification event, int32_t id) = 0;
+    virtual void NotifyByText(ControlNotification event, std::u16string_view id) = 0;
     virtual void SetKind(MemoryKind kind) = 0;
     virtual MemoryKind GetKind() const = 0;
     virtual void AddNotificationTarget(std::u16string_view key) = 0;

@@ -47,7 +47,7 @@ int64_t CParameterBase::CurrentTimeStamp() {
 }
 
 void CParameterBase::NotifyAttributeChanged() const {
-    if (notifiesChanges_) memory_.Notify(ValueEvent::AttributeChanged, id_);
+    if (notifiesChanges_) memory_.Notify(ControlNotification::AttributeChanged, id_);
 }
 
 CPrimitiveParameter::CPrimitiveParameter(IVirtualMemory& memory, int32_t id, std::u16string_view name,
@@ -136,7 +136,7 @@ void CPrimitiveParameter::SetRawValue(std::span<const uint8_t> bytes) {
     const bool wasValid = std::exchange(valid_, true);
     if (changes || !wasValid) {
         const bool reacted = OnRawValueSet();
-        if (changes && reacted) GetMemory().Notify(ValueEvent::ValueChanged, GetId());
+        if (changes && reacted) GetMemory().Notify(ControlNotification::ValueChanged, GetId());
     }
     valueOrigin_ = ValueOrigin::Device;
 }

@@ -62,8 +62,10 @@ class CParameters : public IParameters, public IVirtualMemory {
     std::vector<int32_t> GetReadableParameterIds() const override {
         return Current().GetReadableParameterIds();
     }
-    void Notify(int32_t event, int32_t id) override { Current().Notify(event, id); }
-    void NotifyByText(int32_t event, std::u16string_view id) override { Current().NotifyByText(event, id); }
+    void Notify(ControlNotification event, int32_t id) override { Current().Notify(event, id); }
+    void NotifyByText(ControlNotification event, std::u16string_view id) override {
+        Current().NotifyByText(event, id);
+    }
     void SetKind(MemoryKind kind) override { Current().SetKind(kind); }
     MemoryKind GetKind() const override { return Current().GetKind(); }
     void AddNotificationTarget(std::u16string_view key) override { Current().AddNotificationTarget(key); }

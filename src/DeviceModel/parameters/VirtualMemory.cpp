@@ -160,25 +160,26 @@ void CVirtualMemory::SetValueBytes(int32_t id, std::span<const uint8_t> bytes) {
     const bool changes = !parameter.GetValueWrapper()->HasRawData(bytes);
     parameter.SetRawValue(bytes);
     parameter.SetTimeStamp(now);
-    Notify(ValueEvent::ReceivedFromDevice, id);
+    Notify(ControlNotification::ReceivedFromDevice, id);
     if (!changes) return;
     for (const CParameterBase* dependent : parameter.GetDependentParameters())
-        Notify(ValueEvent::ReceivedFromDevice, dependent->GetId());
+        Notify(ControlNotification::ReceivedFromDevice, dependent->GetId());
 }
 
 void CVirtualMemory::NotifyValueChanged(int32_t id) {
     const Entry* entry = FindOrLog(id);
-    if (entry && entry->primitive && entry->primitive->OnValueChanged()) Notify(ValueEvent::ValueChanged, id);
+    if (entry && entry->primitive && entry->primitive->OnValueChanged())
+        Notify(ControlNotification::ValueChanged, id);
 }
 
-void CVirtualMemory::Notify(int32_t event, int32_t id) {
+void CVirtualMemory::Notify(ControlNotification event, int32_t id) {
     if (!sink_) return;
     const std::u16string payload = CConversions::to_string(static_cast<uint32_t>(id));
     for (const std::u16string& target : targets_)
         if (!filter_ || filter_(id, target)) sink_->NotifyControl(target, event, payload);
 }
 
-void CVirtualMemory::NotifyByText(int32_t event, std::u16string_view id) {
+void CVirtualMemory::NotifyByText(ControlNotification event, std::u16string_view id) {
     try {
         Notify(event, static_cast<int32_t>(CConversions::to_uint(id, 10)));
     } catch (...) {

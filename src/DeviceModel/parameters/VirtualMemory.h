@@ -49,8 +49,8 @@ class CVirtualMemory : public IVirtualMemory, public IParameterBufferAdministrat
     std::vector<int32_t> GetParameterIdsWithUpdaters() const override;
     std::vector<int32_t> GetReadableParameterIds() const override;
 
-    void Notify(int32_t event, int32_t id) override;
-    void NotifyByText(int32_t event, std::u16string_view id) override;
+    void Notify(ControlNotification event, int32_t id) override;
+    void NotifyByText(ControlNotification event, std::u16string_view id) override;
     void SetKind(MemoryKind kind) override { kind_ = kind; }
     MemoryKind GetKind() const override { return kind_; }
     void AddNotificationTarget(std::u16string_view key) override { targets_.emplace_back(key); }

@@ -8,14 +8,9 @@
 #include "foundation/LanguageSupport.h"
 #include "foundation/XmlBuilder.h"
 
-namespace {
-
-constexpr int32_t kObservedParametersChanged = 1700;
-
-}  // namespace
-
 void CObserveService::TellControls() const {
-    if (environment_.uiManager) environment_.uiManager->NotifyAllControls(kObservedParametersChanged, u"");
+    if (environment_.uiManager)
+        environment_.uiManager->NotifyAllControls(ControlNotification::ObservedParametersChanged, u"");
 }
 
 void CObserveService::AddObserved(int32_t parameterId) {

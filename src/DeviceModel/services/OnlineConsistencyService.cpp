@@ -10,14 +10,6 @@
 #include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
 
-namespace {
-
-constexpr int32_t kProgress = 140;
-constexpr int32_t kStarted = 141;
-constexpr int32_t kResult = 142;
-
-}  // namespace
-
 void COnlineConsistencyService::CheckAborted(const char16_t* caller) {
     if (!aborted_) return;
     consistent_ = false;
@@ -28,7 +20,7 @@ void COnlineConsistencyService::ReportProgress(std::u16string_view title, uint16
     if (interfaces_.dtmBase) interfaces_.dtmBase->SignalProgress(title, percent, show);
 }
 
-void COnlineConsistencyService::TellControls(int32_t kind, std::u16string_view payload) const {
+void COnlineConsistencyService::TellControls(ControlNotification kind, std::u16string_view payload) const {
     if (interfaces_.uiManager) interfaces_.uiManager->NotifyAllControls(kind, payload);
 }
 
@@ -49,8 +41,8 @@ bool COnlineConsistencyService::CreateConsistentOnlineDataSet() {
 void COnlineConsistencyService::SignalStart() {
     CheckAborted(u"COnlineConsistencyService::SignalStart");
     ReportProgress(u"", 0, true);
-    TellControls(kStarted, u"");
-    TellControls(kProgress, u"0");
+    TellControls(ControlNotification::ConsistencyStarted, u"");
+    TellControls(ControlNotification::ConsistencyProgress, u"0");
 }
 
 std::vector<int32_t> COnlineConsistencyService::SelectParametersToRead() const {
@@ -69,14 +61,16 @@ void COnlineConsistencyService::ReadParameters(const std::vector<int32_t>& ids) 
         communication_.ReadParameter(id);
         const auto percent = static_cast<uint16_t>(++done / static_cast<double>(ids.size()) * 100);
         ReportProgress(title, percent, true);
-        TellControls(kProgress, CConversions::to_string(uint32_t{percent}));
+        TellControls(ControlNotification::ConsistencyProgress, CConversions::to_string(uint32_t{percent}));
     }
 }
 
 void COnlineConsistencyService::SignalResult(bool succeeded) {
-    TellControls(kProgress, u"100");
+    TellControls(ControlNotification::ConsistencyProgress, u"100");
     ReportProgress(u"", 100, true);
-    TellControls(kResult, succeeded ? u"success" : aborted_ ? u"canceled" : u"error");
+    TellControls(ControlNotification::ConsistencyEnded, succeeded  ? u"success"
+                                                        : aborted_ ? u"canceled"
+                                                                   : u"error");
     ReportProgress(u"", 100, false);
     aborted_ = false;
 }

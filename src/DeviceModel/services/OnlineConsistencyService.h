@@ -10,6 +10,7 @@
 class CBaseLibraryInterfaces;
 class ICommunication;
 class IVirtualMemory;
+enum class ControlNotification : int32_t;
 
 class IOnlineConsistencyService {
   public:
@@ -50,7 +51,7 @@ class COnlineConsistencyService : public IOnlineConsistencyService {
     void SignalResult(bool succeeded);
     void CheckAborted(const char16_t* caller);
     void ReportProgress(std::u16string_view title, uint16_t percent, bool show) const;
-    void TellControls(int32_t kind, std::u16string_view payload) const;
+    void TellControls(ControlNotification kind, std::u16string_view payload) const;
 
     ICommunication& communication_;
     IVirtualMemory& memory_;  // the online one
