@@ -45,9 +45,8 @@ void CCommandAssembler::SignalResponseParametersReceived(const CCommandIdentifie
     const CTransaction* transaction = FindTransaction(identifier);
     if (!transaction) return;
     IVirtualMemory& memory = *parameters_.GetCurrentMemory();
-    for (const CTransactionItem& item : transaction->GetResponseItems()) {
-        CPrimitiveParameter* parameter = FindCarriedParameter(memory, item);
-        if (!parameter) continue;
+    for (CPrimitiveParameter* const parameter :
+         FindCarriedParameters(memory, transaction->GetResponseItems())) {
         const ValueScope scope(parameters_);
         parameter->SetValid(false);
         memory.Notify(ControlNotification::ReceivedFromDevice, parameter->GetId());
@@ -58,10 +57,10 @@ bool CCommandAssembler::IsConfidential(const CCommandIdentifier& identifier) con
     const CTransaction* transaction = FindTransaction(identifier);
     if (!transaction) return false;
     const IVirtualMemory& memory = *parameters_.GetCurrentMemory();
-    const auto isConfidential = [&](const CTransactionItem& item) {
-        const CPrimitiveParameter* parameter = FindCarriedParameter(memory, item);
-        return parameter && parameter->IsConfidential();
+    const auto hasConfidential = [&](const std::vector<CTransactionItem>& items) {
+        return std::ranges::any_of(FindCarriedParameters(memory, items),
+                                   &CPrimitiveParameter::IsConfidential);
     };
-    return std::ranges::any_of(transaction->GetRequestItems(), isConfidential) ||
-           std::ranges::any_of(transaction->GetResponseItems(), isConfidential);
+    return hasConfidential(transaction->GetRequestItems()) ||
+           hasConfidential(transaction->GetResponseItems());
 }

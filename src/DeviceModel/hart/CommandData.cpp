@@ -58,6 +58,15 @@ CPrimitiveParameter* FindCarriedParameter(const IVirtualMemory& memory, const CT
     return static_cast<CPrimitiveParameter*>(parameter);
 }
 
+std::vector<CPrimitiveParameter*> FindCarriedParameters(const IVirtualMemory& memory,
+                                                        const std::vector<CTransactionItem>& items) {
+    std::vector<CPrimitiveParameter*> parameters;
+    for (const CTransactionItem& item : items)
+        if (CPrimitiveParameter* const parameter = FindCarriedParameter(memory, item))
+            parameters.push_back(parameter);
+    return parameters;
+}
+
 bool CommandDataWalk::Next() {
     while (next_ != end_) {
         item_ = next_++;

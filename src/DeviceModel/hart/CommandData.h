@@ -19,6 +19,9 @@ class Location;
 // The parameter whose value travels in the item; null for a constant, for an element that its path doesn't
 // reach and for a parameter that the memory doesn't hold.
 CPrimitiveParameter* FindCarriedParameter(const IVirtualMemory& memory, const CTransactionItem& item);
+// Those of all items that have one, in their order.
+std::vector<CPrimitiveParameter*> FindCarriedParameters(const IVirtualMemory& memory,
+                                                        const std::vector<CTransactionItem>& items);
 
 // Walks the items of a request or a reply and places each in the data bytes. Everything that has to know the
 // layout uses this walk, so requests, replies and expected lengths always agree.

@@ -277,15 +277,12 @@ void CHARTCommunicationService::TellAnswer(const CCommandIdentifier& identifier,
 
 // People know settings, not commands. Only those that carry none go by their number.
 std::u16string CHARTCommunicationService::DescribeValues(const CCommandIdentifier& identifier) const {
-    const IVirtualMemory& memory = GetCurrentMemory();
-    std::vector<int32_t> ids;
-    if (const CTransaction* transaction = assembler_.FindTransaction(identifier))
-        for (const CTransactionItem& item : transaction->GetRequestItems().empty()
-                                                ? transaction->GetResponseItems()
-                                                : transaction->GetRequestItems())
-            if (const CPrimitiveParameter* value = FindCarriedParameter(memory, item))
-                ids.push_back(value->GetId());
-    const std::u16string names = NameParameters(memory, ids);
+    std::u16string names;
+    if (const CTransaction* transaction = assembler_.FindTransaction(identifier)) {
+        const bool isRead = transaction->GetRequestItems().empty();
+        names = NameParameters(FindCarriedParameters(
+            GetCurrentMemory(), isRead ? transaction->GetResponseItems() : transaction->GetRequestItems()));
+    }
     return names.empty() ? text::Format(GetLanguageText(u"HART_COMMAND"), identifier.commandNumber) : names;
 }
 
@@ -339,7 +336,7 @@ bool CHARTCommunicationService::WriteParameter(int32_t parameterId, bool readBac
 // the user has entered as well. A download sends the data set as it is.
 void CHARTCommunicationService::PrepareWrite(int32_t parameterId, const CCommandIdentifier& identifier) {
     const Location here = u"CHARTCommunicationService::PrepareWrite";
-    IVirtualMemory& memory = GetCurrentMemory();
+    const IVirtualMemory& memory = GetCurrentMemory();
     if (!memory.IsOnline() || !hartAccess_) return;
     ForgetFormerConnection(memory);
     if (auto* const changed = dynamic_cast<CPrimitiveParameter*>(memory.LookupParameter(parameterId))) {
@@ -350,9 +347,9 @@ void CHARTCommunicationService::PrepareWrite(int32_t parameterId, const CCommand
         const ValueScope scope(parameters_);
         return value.GetValueOrigin() != ValueOrigin::Unknown;
     };
-    for (const CTransactionItem& item : GetTransaction(identifier, here).GetRequestItems()) {
-        const CPrimitiveParameter* const value = FindCarriedParameter(memory, item);
-        if (!value || isKnown(*value) || !selector_.HasCommandIdentifier(value->GetId(), false)) continue;
+    for (const CPrimitiveParameter* const value :
+         FindCarriedParameters(memory, GetTransaction(identifier, here).GetRequestItems())) {
+        if (isKnown(*value) || !selector_.HasCommandIdentifier(value->GetId(), false)) continue;
         CCommandIdentifier read = GetCommandIdentifierForParameterRead(value->GetId());
         read.keepsEntries = true;
         ExecuteReadCommand(read);
@@ -361,10 +358,11 @@ void CHARTCommunicationService::PrepareWrite(int32_t parameterId, const CCommand
     }
 }
 
-void CHARTCommunicationService::ForgetFormerConnection(IVirtualMemory& memory) {
+// What one connection's device has sent says nothing about the next one's.
+void CHARTCommunicationService::ForgetFormerConnection(const IVirtualMemory& memory) {
     if (!memory.IsOnline()) return;
     const uint32_t connection = hartAccess_->GetConnectionId();
-    if (connection != 0 && connection == knownConnection_.exchange(connection)) return;
+    if (knownConnection_.exchange(connection) == connection && connection != 0) return;
     const ValueScope scope(parameters_);
     for (CPrimitiveParameter* const value : GetValues(memory))
         if (value->GetValueOrigin() == ValueOrigin::Device) value->SetValueOrigin(ValueOrigin::Unknown);

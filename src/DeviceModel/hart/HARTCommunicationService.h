@@ -47,7 +47,7 @@ class CHARTCommunicationService : public CCommunicationService,
     class CommunicatingScope;
 
     void PrepareWrite(int32_t parameterId, const CCommandIdentifier& identifier) override;
-    void ForgetFormerConnection(IVirtualMemory& memory);
+    void ForgetFormerConnection(const IVirtualMemory& memory);
 
     std::u16string BuildRequest(const CCommandIdentifier& identifier);
     std::u16string Exchange(const CCommandIdentifier& identifier, std::u16string_view request,

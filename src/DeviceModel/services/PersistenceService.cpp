@@ -135,15 +135,12 @@ CBinaryBuffer CPersistenceService::ReadValues(const IXMLDOMDocument2Ptr& documen
 void CPersistenceService::ReadParameterData(const IXMLDOMDocument2Ptr& document) {
     const ValueScope scope(parameters_);
     IVirtualMemory& online = *parameters_.GetMemory(MemoryKind::Online);
-    online.GetBuffer(false)->Assign(ReadValues(document, u"//OnlineData", initialOnlineValues_));
-    // Typed reads use the working copy: without a new one they, and the updaters, would see the values from
-    // before.
-    if (online.GetBuffer(true) != online.GetBuffer(false))
-        online.GetBufferAdministration()->CreateWorkingCopy();
+    online.GetBufferAdministration()->CopyIn(ReadValues(document, u"//OnlineData", initialOnlineValues_));
+    online.GetBufferAdministration()->CommitWorkingCopy();
     RunUpdaters(online);
 
     IVirtualMemory& offline = *parameters_.GetMemory(MemoryKind::Offline);
-    offline.GetBuffer(true)->Assign(ReadValues(document, u"//OfflineData", initialOfflineValues_));
+    offline.GetBufferAdministration()->CopyIn(ReadValues(document, u"//OfflineData", initialOfflineValues_));
     RunUpdaters(offline);
     offline.GetBufferAdministration()->CommitWorkingCopy();
     writtenOfflineValues_.reset();

@@ -63,7 +63,7 @@ class CTransferService : public virtual ITransferService {
                             const CommandExecution& execute);
 
     // The steps of a pass that differ, in their order.
-    virtual void Begin() {}                                   // under the lock of the parameters
+    virtual void Begin() {}                                   // in a scope of the values
     virtual bool TransferParameter(int32_t parameterId) = 0;  // false: the device refused the value
     virtual void Complete() {}                                // everything has been sent or read
     virtual void LogFailure(const CBaseException& error) const;

@@ -42,8 +42,8 @@ bool CUploadService::TransferParameter(int32_t parameterId) {
     return true;
 }
 
-// The data set before and after. Whatever touches its buffers holds the lock, updaters included: they write
-// values too.
+// The data set before and after. Whatever touches its buffers does so in a scope, updaters included: they
+// write values too.
 
 bool CUploadService::HandleUnappliedData() {
     const ValueScope scope(environment_.parameters);
@@ -77,27 +77,25 @@ void CUploadService::Begin() {
 
 // Otherwise the next download would write over the device's own settings what only this program knows.
 void CUploadService::RequireDownloadedValues() const {
-    const IVirtualMemory& dataSet = DataSet();
-    std::vector<int32_t> missing;
-    std::u16string missingNames;
+    std::vector<CPrimitiveParameter*> missing = GetValues(DataSet());
     {
-        const ValueScope scope(dataSet);
-        for (const CPrimitiveParameter* const value : GetValues(dataSet)) {
-            if (value->IsValid() || !download_.ContainsItem(value->GetId())) continue;
-            missing.push_back(value->GetId());
-            missingNames += value->GetName() + u" ";
-        }
+        const ValueScope scope(DataSet());
+        std::erase_if(missing, [this](const CPrimitiveParameter* value) {
+            return value->IsValid() || !download_.ContainsItem(value->GetId());
+        });
     }
     if (missing.empty()) return;
     const std::u16string message =
-        text::Format(GetLanguageText(u"UPLOAD_SERVICE_INCOMPLETE"), NameParameters(dataSet, missing));
+        text::Format(GetLanguageText(u"UPLOAD_SERVICE_INCOMPLETE"), NameParameters(missing));
     environment_.notification->SignalError(message);
-    throw CBaseException(u"CUploadService::RequireDownloadedValues", message, missingNames);
+    std::u16string all;
+    for (const CPrimitiveParameter* const value : missing)
+        all += value->GetName() + u" ";
+    throw CBaseException(u"CUploadService::RequireDownloadedValues", message, all);
 }
 
 void CUploadService::Complete() {
     RequireDownloadedValues();
-    const ValueScope scope(environment_.parameters);
     DataSet().GetBufferAdministration()->UpdateBeneathEdits(false);
 }
 
