@@ -298,8 +298,16 @@ TEST_F(ActuatorSession, OnlineEditsStayEditsOverWhatTheDeviceSends) {
 TEST_F(ActuatorSession, AnOnlineWriteChangesOnlyWhatWasEntered) {
     constexpr int32_t kPollingAddress = 1, kTag = 2, kLoopCurrentMode = 168, kDescriptor = 206, kDate = 207;
     using Edits = std::vector<std::pair<int32_t, std::u16string>>;
+    IVirtualMemory& online = session->GetMemory(MemoryKind::Online);
+    IParameterBufferAdministration& buffers = *online.GetBufferAdministration();
     const auto disconnect = [this] { session->Disconnect(); };
     const auto read = [this] { session->GetModel().GetCommunicationService()->ReadParameter(kDate); };
+    const auto copyOldDataSet = [&] {
+        Enter(kDescriptor, u"OLD");
+        Apply();
+        buffers.CopyIn(*DataSet().GetBuffer(false));
+        buffers.CommitWorkingCopy();
+    };
     const struct {
         const char* what;
         std::function<void()> before;
@@ -311,9 +319,9 @@ TEST_F(ActuatorSession, AnOnlineWriteChangesOnlyWhatWasEntered) {
         {"everything was read", [&] { disconnect(), session->Do(read); }, {{kTag, u"V-104"}}, {18}},
         {"it may be another device", disconnect, {{kDescriptor, u"BYPASS"}}, {13, 18}},
         {"several at once", disconnect, {{kTag, u"V-105"}, {kDescriptor, u"DRAIN"}}, {13, 18, 18}},
+        {"the data set was copied over it", copyOldDataSet, {{kTag, u"V-106"}}, {13, 18}},
         {"another command", [] {}, {{kPollingAddress, u"0"}}, {7, 6}},
     };
-    IVirtualMemory& online = session->GetMemory(MemoryKind::Online);
     Edits expected = {{kTag, u"V-101"},
                       {kDescriptor, u"ISOLATING VALVE"},
                       {kDate, u"2024-03-05"},
@@ -328,7 +336,7 @@ TEST_F(ActuatorSession, AnOnlineWriteChangesOnlyWhatWasEntered) {
             for (auto& value : expected)
                 if (value.first == id) value.second = text;
         }
-        online.GetBufferAdministration()->CommitWorkingCopy();
+        buffers.CommitWorkingCopy();
         for (const auto& edit : test.edits)
             session->Do([&, id = edit.first] {
                 EXPECT_TRUE(session->GetModel().GetCommunicationService()->WriteParameter(id, false));
