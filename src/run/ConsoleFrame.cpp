@@ -1,28 +1,14 @@
 #include "run/ConsoleFrame.h"
 
-#include "fdt/dtm/UserDialog.h"
-#include "foundation/Exceptions.h"
 #include "foundation/FdtEnumTexts.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
-#include "platform/text/Format.h"
 
 CConsoleFrame::CConsoleFrame(Console& console, com_ptr<IFdtCommunication> channel)
     : console_(console), channel_(std::move(channel)) {
     using enum DTMState;
     for (const DTMState state : {NewCreated, NewEnabled, Running, Configured, CommunicationSet})
         SetState(state, false, u"");
-}
-
-void CConsoleFrame::SetState(DTMState newState, bool skipCheck, std::u16string_view reason) {
-    if (newState != machine_.GetState()) machine_.SetState(newState, skipCheck, reason);
-}
-
-bool CConsoleFrame::VerifyCondition(DTMCondition incomingCall) const {
-    if (machine_.IsCallAllowed(incomingCall)) return true;
-    throw CBaseException(u"CConsoleFrame::VerifyCondition", ErrorCode::RejectedByStateMachine,
-                         text::Format(u"%s [State:%s]", CDTMStateMachine::GetConditionText(incomingCall),
-                                      CDTMStateMachine::GetStateText(machine_.GetState())));
 }
 
 void CConsoleFrame::SignalError(std::u16string_view message) {

@@ -10,7 +10,6 @@
 #include "DeviceModel/parameters/ParameterFactory.h"
 #include "DeviceModel/parameters/StandardHartParameters.h"
 #include "DeviceModel/services/IdentificationService.h"
-#include "fdt/dtm/DataSetPublisher.h"
 #include "support/GlobalLog.h"
 
 namespace {
@@ -81,7 +80,7 @@ class SmallModel : public CDeviceModelBase {
     }
 };
 
-class DeviceModel : public testing::Test, protected IControlNotifications {
+class DeviceModel : public testing::Test, protected CSilentControlNotifications {
   protected:
     void Initialize() {
         auto interfaces = std::make_unique<CBaseLibraryInterfaces>();
@@ -114,7 +113,6 @@ class DeviceModel : public testing::Test, protected IControlNotifications {
     SmallModel model;
 
   private:
-    void NotifyControl(std::u16string_view, ControlNotification, std::u16string_view) override {}
     void NotifyAllControls(ControlNotification kind, std::u16string_view payload) override {
         journal.Add("note " + std::to_string(static_cast<int32_t>(kind)), payload);
     }
@@ -309,13 +307,13 @@ class AddressDevice : public CHARTDeviceModel {
     }
 };
 
-class HartDeviceModel : public testing::Test, private IDataSetPublisher {
+class HartDeviceModel : public testing::Test {
   protected:
     void Initialize(CHARTDeviceModel& model, std::unique_ptr<CBaseLibraryInterfaces> interfaces) {
         interfaces->dtmBase = &frame;
         interfaces->containerServices = &frame;
         interfaces->dtmStatus = &road.dtm;
-        interfaces->persistenceManager = this;
+        interfaces->persistenceManager = &publisher;
         model.InitializeForDTM(std::move(interfaces), {});
     }
     std::unique_ptr<CBaseLibraryInterfaces> WithAccess() {
@@ -327,10 +325,7 @@ class HartDeviceModel : public testing::Test, private IDataSetPublisher {
     Journal journal;
     JournalFrame frame{journal};
     HartRoad road;
-
-  private:
-    void SetDirty() override {}
-    void Publish(bool, bool) override {}
+    CSilentDataSetPublisher publisher;
 };
 
 TEST_F(HartDeviceModel, UploadsFromTheDeviceThatItsDescriptionNames) {

@@ -5,16 +5,14 @@
 #include <map>
 
 #include "DeviceModel/BaseLibraryInterfaces.h"
+#include "DeviceModel/SilentOperations.h"
 #include "DeviceModel/hart/HARTCommunicationService.h"
-#include "DeviceModel/methods/Operations.h"
 #include "DeviceModel/parameters/CommonServices.h"
 #include "DeviceModel/parameters/ParameterFactory.h"
 #include "DeviceModel/parameters/Parameters.h"
 #include "DeviceModel/parameters/VirtualMemory.h"
 #include "fdt/OnlineDtm.h"
-#include "fdt/dtm/ContainerServices.h"
-#include "foundation/ControlNotifications.h"
-#include "foundation/SilentDTMNotification.h"
+#include "fdt/dtm/SilentFrame.h"
 #include "platform/text/Text.h"
 
 struct Journal {
@@ -26,7 +24,7 @@ struct Journal {
     std::vector<std::string> entries;
 };
 
-class JournalFrame : public CSilentDTMNotification, public IContainerServices {
+class JournalFrame : public CSilentDTMNotification, public CSilentContainerServices {
   public:
     explicit JournalFrame(Journal& journal) : journal_(journal) {}
 
@@ -47,8 +45,8 @@ class JournalFrame : public CSilentDTMNotification, public IContainerServices {
 };
 
 class HartDevice : public testing::Test,
-                   protected IControlNotifications,
-                   protected IOperations,
+                   protected CSilentControlNotifications,
+                   protected SilentOperations,
                    protected Clock {
   protected:
     using Answer = ParentChannel::DeviceAnswer;
@@ -162,13 +160,6 @@ class HartDevice : public testing::Test,
         journal.Add("method", CConversions::to_string(method));
         return runMethod(method);
     }
-    bool ExecuteMethodByName(std::u16string_view, std::u16string_view) override { return true; }
-    bool CancelMethod() override { return false; }
-    bool CanClose() const override { return true; }
-    bool OnResponse(std::u16string_view) override { return false; }
-    IMethod* GetMethod(int32_t) const override { return nullptr; }
-    IMethod* GetMethodByName(std::u16string_view) const override { return nullptr; }
-    bool IsMethodRunning() const override { return false; }
 
     uint32_t GetTickCount() const override { return 0; }
     void Sleep(uint32_t milliseconds) const override {

@@ -1,6 +1,6 @@
 #include "DeviceModel/parameters/ParameterBase.h"
 
-#include "DeviceModel/methods/Operations.h"
+#include "DeviceModel/SilentOperations.h"
 #include "DeviceModel/parameters/EnumParameter.h"
 #include "DeviceModel/parameters/NumericParameter.h"
 #include "support/ParameterMemory.h"
@@ -98,20 +98,13 @@ TEST_F(PrimitiveParameter, TakesItsUnitFromAKeyOrFromAnotherParameter) {
 }
 
 // Runs method 13 badly; methods answer whether they are even.
-struct FakeOperations : IOperations {
+struct FakeOperations : SilentOperations {
     explicit FakeOperations(Texts& calls, std::u16string_view name) : calls_(calls), name_(name) {}
     bool ExecuteMethod(int32_t id, std::u16string_view key) override {
         calls_.push_back(name_ + CConversions::to_string(id) + u" " + std::u16string(key));
         if (id == 13) throw std::runtime_error("jammed");
         return id % 2 == 0;
     }
-    bool ExecuteMethodByName(std::u16string_view, std::u16string_view) override { return false; }
-    bool CancelMethod() override { return false; }
-    bool CanClose() const override { return true; }
-    bool OnResponse(std::u16string_view) override { return false; }
-    IMethod* GetMethod(int32_t) const override { return nullptr; }
-    IMethod* GetMethodByName(std::u16string_view) const override { return nullptr; }
-    bool IsMethodRunning() const override { return false; }
 
     Texts& calls_;
     std::u16string name_;

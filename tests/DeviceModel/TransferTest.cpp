@@ -4,7 +4,6 @@
 #include "DeviceModel/services/DownloadService.h"
 #include "DeviceModel/services/IdentificationService.h"
 #include "DeviceModel/services/UploadService.h"
-#include "fdt/dtm/DataSetPublisher.h"
 #include "foundation/LanguageSupport.h"
 #include "platform/text/Format.h"
 #include "support/GlobalLog.h"
@@ -25,7 +24,7 @@ struct ProgressFrame : JournalFrame {
     }
 };
 
-class Transfer : public HartDevice, protected IDataSetPublisher, protected IAuditTrailSink {
+class Transfer : public HartDevice, protected CSilentDataSetPublisher, protected IAuditTrailSink {
   protected:
     Transfer() {
         parameters.AddMemory(&dataSet, MemoryKind::Offline);

@@ -122,12 +122,11 @@ TEST_F(VirtualMemoryTest, ComparesValuesWithAnotherMemory) {
 }
 
 TEST_F(VirtualMemoryTest, EventsGoToTheTargetsThatTheFilterLets) {
-    struct : ::IControlNotifications {
+    struct : ::CSilentControlNotifications {
         void NotifyControl(std::u16string_view target, ControlNotification event,
                            std::u16string_view id) override {
             told.push_back(text::Format(u"%s %d %s", target, static_cast<int32_t>(event), id));
         }
-        void NotifyAllControls(ControlNotification, std::u16string_view) override {}
         Texts told;
     } controls;
     memory.SetNotificationSink(&controls);

@@ -5,7 +5,6 @@
 #include "DtmSpecific/CommunicationInitializers.h"
 #include "DtmSpecific/commands/ActuatorCommands.h"
 #include "DtmSpecific/commands/HartCommands.h"
-#include "fdt/dtm/DataSetPublisher.h"
 #include "foundation/LanguageSupport.h"
 #include "frame/SimulatedActuator.h"
 #include "support/GlobalLog.h"
@@ -15,7 +14,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-class ActuatorCommands : public HartDevice, private IDataSetPublisher {
+class ActuatorCommands : public HartDevice {
   protected:
     ActuatorCommands() {
         GetLanguageSupport()->AddText(u"user_password_var_Default", u"000");
@@ -24,7 +23,7 @@ class ActuatorCommands : public HartDevice, private IDataSetPublisher {
         interfaces->containerServices = &frame;
         interfaces->dtmStatus = &dtm;
         interfaces->hartAccess = &access;
-        interfaces->persistenceManager = this;
+        interfaces->persistenceManager = &publisher;
         model.InitializeForDTM(std::move(interfaces), {});
         answer = [this](int command, const std::u16string& data) {
             const SimulatedActuator::Reply reply =
@@ -47,11 +46,8 @@ class ActuatorCommands : public HartDevice, private IDataSetPublisher {
     CCommandSelector& Selector() { return *Service().GetCommandSelector(); }
 
     SimulatedActuator actuator{0, *this};
+    CSilentDataSetPublisher publisher;
     CActuatorDeviceModel model{*this};
-
-  private:
-    void SetDirty() override {}
-    void Publish(bool, bool) override {}
 };
 
 }  // namespace

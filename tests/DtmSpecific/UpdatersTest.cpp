@@ -12,7 +12,7 @@
 #include "DeviceModel/services/UploadService.h"
 #include "DtmSpecific/ActuatorMemory.h"
 #include "DtmSpecific/MenuInitializer.h"
-#include "fdt/dtm/DataSetPublisher.h"
+#include "fdt/dtm/SilentFrame.h"
 
 namespace {
 
@@ -47,7 +47,7 @@ struct DataSets {
 };
 
 // Sends one value and is gone.
-class LostDevice : public NoCommunication, public IIdentificationService, public IDataSetPublisher {
+class LostDevice : public NoCommunication, public IIdentificationService, public CSilentDataSetPublisher {
   public:
     LostDevice(ActuatorMemory& dataSet, uint8_t value) : dataSet_(dataSet), value_(value) {}
     void ReadParameter(int32_t id) override {
@@ -57,8 +57,6 @@ class LostDevice : public NoCommunication, public IIdentificationService, public
     }
     bool IsExpectedDeviceTypeConnected() override { return true; }
     std::u16string GetErrorText() const override { return {}; }
-    void SetDirty() override {}
-    void Publish(bool, bool) override {}
 
     bool wasRead = false;
 

@@ -37,7 +37,7 @@ class Follower : public IStateObserver {
     Follower(OnlineDtm& dtm, std::function<void(DTMState)> follow) : follow_(std::move(follow)) {
         for (const DTMState state :
              {DTMState::GoingOnline, DTMState::Online, DTMState::GoingOffline, DTMState::CommunicationSet})
-            dtm.machine.GetStateTracker()->AddStateTrigger(state, this);
+            dtm.GetStateTracker().AddStateTrigger(state, this);
     }
     void OnStateChanged(DTMState, DTMState newState, std::u16string_view reason) override {
         lastReason = reason;
@@ -218,7 +218,7 @@ TEST(HartAccessThreads, AFailedExchangeOrDisconnectLeavesTheWayFree) {
     EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::Failed);
     ExpectIdle(road);
     ExpectThatItWorks(road);
-    road.dtm.machine.GetStateTracker()->RemoveAllTriggers();
+    road.dtm.GetStateTracker().RemoveAllTriggers();
 }
 
 TEST(HartAccessThreads, ASilentChannelKeepsNobodyOnceSomebodyElseEndsIt) {
@@ -322,7 +322,7 @@ TEST(HartAccess, ATimeOutForgetsTheRequestUnlessItIsKept) {
 TEST(HartAccess, AConnectThatTheDtmNoLongerWantsFailsAndBlocksNothing) {
     HartRoad road;
     road.dtm.channel->reaction = [&](const Request&) {
-        road.dtm.machine.SetState(DTMState::CommunicationSet, true, u"");
+        road.dtm.SetState(DTMState::CommunicationSet, true, u"");
         return Reaction::Answer;
     };
     EXPECT_EQ(Raised([&] { road.hart.Connect(); }), "568 3");
@@ -440,7 +440,7 @@ TEST(HartAccessThreads, AFrameThatHoldsTheChannelIsNeverLockedOut) {
     // The frame itself makes the calls; the answers come from elsewhere.
     Follower follower(road.dtm, [&](DTMState) { askFrame(); });
     frame.Do([&] { ExpectThatItWorks(road); });
-    road.dtm.machine.GetStateTracker()->RemoveAllTriggers();
+    road.dtm.GetStateTracker().RemoveAllTriggers();
 
     // The frame reports an abort just when the DTM, going offline, asks it something.
     Follower leaving(road.dtm, [&](DTMState state) {
@@ -481,7 +481,7 @@ TEST(HartAccessThreads, AConnectionMayEndWhileItsChangeOfStateIsTold) {
                   c.error);
         EXPECT_NE(road.provider.GetConnectionState(), ConnectionState::Connected);
         ExpectIdle(road);
-        road.dtm.machine.GetStateTracker()->RemoveAllTriggers();
+        road.dtm.GetStateTracker().RemoveAllTriggers();
         ExpectThatItWorks(road);
     }
 }

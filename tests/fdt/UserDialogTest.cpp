@@ -1,13 +1,13 @@
 #include "fdt/dtm/UserDialog.h"
 
 #include "fdt/documents/AuditTrailEvent.h"
-#include "fdt/dtm/ContainerServices.h"
+#include "fdt/dtm/SilentFrame.h"
 #include "support/FrameSchemas.h"
 #include "support/GlobalLog.h"
 
 namespace {
 
-struct Container : IContainerServices {
+struct Container : CSilentContainerServices {
     std::u16string UserDialog(std::u16string_view userMessage) override {
         shown = text::ToUtf8(userMessage);
         return answer;

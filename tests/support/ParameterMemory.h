@@ -5,9 +5,10 @@
 #include <vector>
 
 #include "DeviceModel/parameters/VirtualMemory.h"
+#include "fdt/dtm/SilentFrame.h"
 #include "foundation/Conversions.h"
 
-class ParameterMemory : private IControlNotifications {
+class ParameterMemory : private CSilentControlNotifications {
   public:
     ParameterMemory() {
         memory.SetNotificationSink(this);
@@ -33,7 +34,6 @@ class ParameterMemory : private IControlNotifications {
         events_.push_back(CConversions::to_string(static_cast<int32_t>(kind)) + u" " +
                           std::u16string(payload));
     }
-    void NotifyAllControls(ControlNotification, std::u16string_view) override {}
 
     std::vector<std::u16string> events_;
 };

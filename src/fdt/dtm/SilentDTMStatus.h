@@ -1,0 +1,30 @@
+// The status of a DTM without the DTM: it keeps the life cycle and the state of the data set, and tells
+// nobody of them.
+#pragma once
+
+#include "fdt/dtm/DTMStateMachine.h"
+#include "foundation/Exceptions.h"
+
+class CSilentDTMStatus : public IDTMStatus {
+  public:
+    void SetState(DTMState newState, bool skipCheck, std::u16string_view reason) override {
+        if (newState != GetState()) machine_.SetState(newState, skipCheck, reason);
+    }
+    DTMState GetState() const override { return machine_.GetState(); }
+    bool VerifyCondition(DTMCondition incomingCall) const override {
+        if (machine_.IsCallAllowed(incomingCall)) return true;
+        throw CBaseException(u"CSilentDTMStatus::VerifyCondition", ErrorCode::RejectedByStateMachine,
+                             CDTMStateMachine::GetConditionText(incomingCall) + u" [State:" +
+                                 CDTMStateMachine::GetStateText(GetState()) + u"]");
+    }
+    std::u16string GetDeviceTag() const override { return {}; }
+    DataSetState GetDataSetState() const { return dataSetState_; }
+    void SetDataSetState(DataSetState state) override { dataSetState_ = state; }
+    void SetIsModifiedInDevice(bool) override {}
+
+    CStateTracker& GetStateTracker() { return *machine_.GetStateTracker(); }
+
+  private:
+    CDTMStateMachine machine_;
+    std::atomic<DataSetState> dataSetState_ = DataSetState::Default;
+};

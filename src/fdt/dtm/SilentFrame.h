@@ -1,0 +1,25 @@
+// For whoever stands in for the frame, or for the DTM's ways to it: what isn't overridden does nothing, and
+// no request is accepted.
+#pragma once
+
+#include "fdt/dtm/ContainerServices.h"
+#include "fdt/dtm/DataSetPublisher.h"
+#include "foundation/ControlNotifications.h"
+#include "foundation/SilentDTMNotification.h"
+
+class CSilentContainerServices : public IContainerServices {
+  public:
+    std::u16string UserDialog(std::u16string_view) override { return {}; }
+};
+
+class CSilentControlNotifications : public IControlNotifications {
+  public:
+    void NotifyControl(std::u16string_view, ControlNotification, std::u16string_view) override {}
+    void NotifyAllControls(ControlNotification, std::u16string_view) override {}
+};
+
+class CSilentDataSetPublisher : public IDataSetPublisher {
+  public:
+    void SetDirty() override {}
+    void Publish(bool, bool) override {}
+};
