@@ -49,16 +49,15 @@ TEST_F(VirtualMemoryTest, ReportsUnknownWrongAndDuplicateParameters) {
 }
 
 TEST_F(VirtualMemoryTest, AnEditIsCommittedOrDiscardedAsAWhole) {
-    constexpr int32_t kTorqueSetting = 42;
     factory.CreateNumericParameter(1, u"", DataType::UInt8);
-    auto* setting =
-        static_cast<CUInt8Parameter*>(factory.CreateNumericParameter(kTorqueSetting, u"", DataType::UInt8));
+    auto* setting = static_cast<CUInt8Parameter*>(factory.CreateNumericParameter(2, u"", DataType::UInt8));
+    setting->SetOpenBreakoutSetting(true);
     int reactions = 0;
     React(1, [&](bool valueChanged) { reactions += valueChanged; });
 
     EXPECT_FALSE(memory.CommitWorkingCopy());
     EXPECT_FALSE(memory.DiscardWorkingCopy());
-    Value(kTorqueSetting).SetUChar(3);
+    Value(2).SetUChar(3);
     memory.CreateWorkingCopy();
     Value(1).SetUChar(5);
     EXPECT_EQ(Bytes(), (ByteList{0, 3}));
@@ -69,23 +68,17 @@ TEST_F(VirtualMemoryTest, AnEditIsCommittedOrDiscardedAsAWhole) {
     EXPECT_EQ(Bytes(), (ByteList{5, 3}));
 
     Value(1).SetUChar(6);
-    Value(kTorqueSetting).SetUChar(4);
+    Value(2).SetUChar(4);
     reactions = 0;
     EXPECT_TRUE(memory.DiscardWorkingCopy());
     EXPECT_EQ(Bytes(true), (ByteList{5, 3}));
     EXPECT_EQ(reactions, 1);
     EXPECT_EQ(setting->GetRestoreValue(), 3);
 
-    Value(kTorqueSetting).SetUChar(101);  // the breakout itself is nothing to go back to
+    Value(2).SetUChar(101);  // the breakout itself is nothing to go back to
     memory.CommitWorkingCopy();
     memory.DiscardWorkingCopy();
     EXPECT_EQ(setting->GetRestoreValue(), 3);
-
-    // Another memory may hold anything under that id.
-    CVirtualMemory other(nullptr, services, u"WorkingVM", true);
-    CParameterFactory(other, nullptr).CreateNumericParameter(kTorqueSetting, u"", DataType::Float);
-    other.CreateWorkingCopy();
-    EXPECT_TRUE(other.DiscardWorkingCopy());
 }
 
 TEST_F(VirtualMemoryTest, ADeviceValueReachesBothBuffersAndWhoeverShowsIt) {

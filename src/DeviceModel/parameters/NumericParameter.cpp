@@ -197,6 +197,10 @@ std::u16string CNumericParameter::GetFormatErrorText() const {
     return GetLanguageText(u"EDMERROR_INVALID_NUMBER_FORMAT");
 }
 
+void CUInt8Parameter::OnEditDiscarded() {
+    if (IsOpenBreakoutSetting() && !GetValueWrapper()->IsMissing()) SaveRestoreValue(GetValue());
+}
+
 void CUInt8Parameter::SaveRestoreValue(uint8_t value) {
     constexpr uint8_t kOpenBreakout = 101;
     if (value != kOpenBreakout) restoreValue_ = value;

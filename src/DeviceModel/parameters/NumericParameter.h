@@ -105,6 +105,7 @@ class CUInt8Parameter : public TNumericParameter<CUInt8ValueWrapper> {
   public:
     using TNumericParameter::TNumericParameter;
     uint8_t GetValue() const { return GetValueWrapper()->GetUChar(); }
+    void OnEditDiscarded() override;
 
     // The value to go back to after an open breakout; 101 stands for the breakout itself and is never kept.
     void SaveRestoreValue(uint8_t value);

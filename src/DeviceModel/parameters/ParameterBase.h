@@ -111,6 +111,7 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     // Run what reacts to a typed write, or to raw bytes; true: something did.
     virtual bool OnValueChanged();
     virtual bool OnRawValueSet();
+    virtual void OnEditDiscarded() {}  // the value is again the one from before the edit
     virtual std::u16string GetUnitKey() const { return unitKey_; }
     virtual void ApplyDefaultValue() = 0;
     virtual bool Validate(std::u16string& error) const;

@@ -4,17 +4,10 @@
 #include <utility>
 
 #include "DeviceModel/parameters/IParameters.h"
-#include "DeviceModel/parameters/NumericParameter.h"
 #include "foundation/Conversions.h"
 #include "foundation/Exceptions.h"
 #include "foundation/LanguageSupport.h"
 #include "platform/text/Format.h"
-
-namespace {
-
-constexpr int32_t kOpenBreakoutTorqueSetting = 42;
-
-}  // namespace
 
 CVirtualMemory::CVirtualMemory(CBinaryBuffer* buffer, ICommonServices& services, std::u16string_view name,
                                bool online)
@@ -207,9 +200,8 @@ bool CVirtualMemory::DiscardWorkingCopy() {
     const ValueScope scope(*this);
     if (!working_) return false;
     CreateWorkingCopy();
-    // What an open breakout goes back to follows the values that are valid again.
-    auto* setting = dynamic_cast<CUInt8Parameter*>(GetParameter(kOpenBreakoutTorqueSetting));
-    if (setting && !setting->GetValueWrapper()->IsMissing()) setting->SaveRestoreValue(setting->GetValue());
+    for (const auto& [id, entry] : parameters_)
+        if (entry.primitive) entry.primitive->OnEditDiscarded();
     RunUpdaters(true);
     return true;
 }
