@@ -1,5 +1,5 @@
 // Every parameter of the actuator. The order of the tables and of their rows is the layout of every stored
-// data set: new parameters go to the end.
+// data set. A new parameter belongs into catalogue/LaterParameters.h, which says what else it needs.
 #pragma once
 
 #include <algorithm>
@@ -12,6 +12,7 @@
 #include "DtmSpecific/catalogue/ActuatorStatus.h"
 #include "DtmSpecific/catalogue/HartCodeTables.h"
 #include "DtmSpecific/catalogue/HartVariables.h"
+#include "DtmSpecific/catalogue/LaterParameters.h"
 #include "DtmSpecific/catalogue/ParameterTexts.h"
 #include "DtmSpecific/catalogue/VariableGroups.h"
 
@@ -24,6 +25,7 @@ constexpr void ForEachTable(Visit&& visit) {
     visit(ActuatorStatus);
     visit(CodeTables);
     visit(HartVariables);
+    visit(LaterParameters);
 }
 
 struct NamedParameter {

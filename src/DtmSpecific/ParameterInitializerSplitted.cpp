@@ -20,7 +20,7 @@ constexpr uint32_t SizeOf(const auto& table) {
 static_assert(SizeOf(ActuatorSettings) == 93);
 static_assert(SizeOf(ActuatorStatus) == 118);
 static_assert(SizeOf(CodeTables) == 36);
-static_assert(SizeOf(HartVariables) == 162);
+static_assert(SizeOf(HartVariables) == 157);
 
 consteval bool AreUnique(auto column) {
     auto all = NamedParameters;
@@ -123,11 +123,13 @@ void DefineGroups(CParameterFactory factory) {
     }
 }
 
-// The late additions have never told their changes.
 void EnableChangeNotifications(const IVirtualMemory& memory) {
-    constexpr int32_t lastId = 226;
+    // All but these, which have always been silent.
+    constexpr ParameterId silent[] = {u"actuator_type", u"SIL_position", u"SIL_relay", u"dummy",
+                                      u"actuator_stopped"};
     for (const int32_t id : memory.GetParameterIds())
-        if (id <= lastId) memory.GetParameter(id)->EnableChangeNotification(true);
+        if (id < FirstCollection && std::ranges::find(silent, id) == std::end(silent))
+            memory.GetParameter(id)->EnableChangeNotification(true);
 }
 
 }  // namespace

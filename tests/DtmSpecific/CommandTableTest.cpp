@@ -1,12 +1,16 @@
 // The actuator's commands in the services that use them, on the way to a channel.
+#include <set>
+
 #include "DeviceModel/HartDevice.h"
 #include "DeviceModel/hart/CommandData.h"
 #include "DtmSpecific/ActuatorDeviceModel.h"
 #include "DtmSpecific/CommunicationInitializers.h"
+#include "DtmSpecific/TransferLists.h"
 #include "DtmSpecific/commands/ActuatorCommands.h"
 #include "DtmSpecific/commands/HartCommands.h"
 #include "foundation/LanguageSupport.h"
 #include "frame/SimulatedActuator.h"
+#include "platform/text/Text.h"
 #include "support/GlobalLog.h"
 
 namespace {
@@ -123,16 +127,9 @@ TEST_F(ActuatorCommands, ArePickedByTheParameterThatIsWanted) {
         EXPECT_EQ(pick(id, false), read) << id;
         EXPECT_EQ(pick(id, true), write) << id;
     }
-    int reads = 0;
-    int writes = 0;
-    for (const int32_t id : Memory().GetParameterIds()) {
-        reads += Selector().HasCommandIdentifier(id, false);
-        writes += Selector().HasCommandIdentifier(id, true);
-    }
-    EXPECT_EQ(reads, 132);
-    EXPECT_EQ(writes, 35);
 
     // Several commands read some of them, or one command more than once.
+    const auto isRead = [this](int32_t id) { return Selector().HasCommandIdentifier(id, false); };
     int64_t registered = 0;
     const auto count = [&registered](const Commands::CommandRow& row) {
         if (row.picked == Commands::ToRead)
@@ -141,7 +138,7 @@ TEST_F(ActuatorCommands, ArePickedByTheParameterThatIsWanted) {
     };
     std::ranges::for_each(Commands::ActuatorCommands, count);
     std::ranges::for_each(Commands::HartCommands, count);
-    EXPECT_EQ(registered, 146);
+    EXPECT_EQ(registered - std::ranges::count_if(Memory().GetParameterIds(), isRead), 14);
 }
 
 TEST_F(ActuatorCommands, FillTheParametersThatShareAByte) {
@@ -163,6 +160,44 @@ TEST_F(ActuatorCommands, FillTheParametersThatShareAByte) {
         for (const auto& [id, value] : values)
             EXPECT_EQ(Get(id), value) << id;
     }
+}
+
+// Names what a new parameter still lacks.
+TEST_F(ActuatorCommands, BringWhatIsTransferred) {
+    using Catalogue::ParameterId;
+    constexpr ParameterId inEveryAnswer[] = {u"device_status", u"response_code"};
+    // A download leaves these as they are in the actuator.
+    constexpr ParameterId left[] = {u"polling_address",
+                                    u"tag",
+                                    u"longTag",
+                                    u"message",
+                                    u"descriptor",
+                                    u"date",
+                                    u"final_assembly_number",
+                                    u"transducer_serial_number_var",
+                                    u"loop_current_mode",
+                                    u"write_relay_control_var",
+                                    u"torque_limit_in_case_of_emergency_command_var",
+                                    u"thermal_overload_by_passed_in_case_of_emergency_command_var"};
+    const auto isIn = [](const auto& list, int32_t id) {
+        return std::ranges::find(list, id) != std::end(list);
+    };
+    for (const auto& [name, id] : Catalogue::NamedParameters) {
+        const bool isRead = Selector().HasCommandIdentifier(id, false) || isIn(inEveryAnswer, id);
+        const bool isWritten = Selector().HasCommandIdentifier(id, true) && !isIn(left, id);
+        EXPECT_EQ(isIn(UploadedParameters, id), isRead) << text::ToUtf8(name);
+        EXPECT_EQ(isIn(DownloadedParameters, id), isWritten) << text::ToUtf8(name);
+    }
+
+    std::set<int32_t> carried;
+    for (int command = 0; command < 256; ++command)
+        if (const CTransaction* const transaction = Assembler().FindTransaction({command, 0}))
+            for (const auto* items : {&transaction->GetRequestItems(), &transaction->GetResponseItems()})
+                for (const CTransactionItem& item : *items)
+                    carried.insert(item.parameterId);
+    for (const Catalogue::ParameterRow& row : Catalogue::LaterParameters)
+        EXPECT_TRUE(row.access.handling == Handling::None || carried.contains(row.id))
+            << "no command carries " << text::ToUtf8(row.name);
 }
 
 TEST_F(ActuatorCommands, BringWhatTheActuatorHas) {

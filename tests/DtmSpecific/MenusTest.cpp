@@ -6,6 +6,8 @@
 #include "DeviceModel/parameters/Parameters.h"
 #include "DtmSpecific/ActuatorMemory.h"
 #include "DtmSpecific/MenuInitializer.h"
+#include "DtmSpecific/ParameterCatalogue.h"
+#include "platform/text/Text.h"
 
 namespace {
 
@@ -30,6 +32,7 @@ TEST(ActuatorMenus, OfferEveryParameterOnceAMenuInTheOrderOfTheManual) {
     EXPECT_EQ(Outline(*menus.GetMenuItem(1005000)), "1 (2) 3 4 5 12 6 8 9 10 11");
     EXPECT_EQ(Outline(*menus.GetMenuItem(1010000)), "6 8 9 10 11");
 
+    std::set<int32_t> shown;
     std::vector<std::pair<int32_t, int32_t>> readOnly;  // menu and parameter
     for (const int32_t tree : {1005000, 1010000}) {
         for (int32_t id = tree; id <= tree + 12; ++id) {
@@ -43,6 +46,7 @@ TEST(ActuatorMenus, OfferEveryParameterOnceAMenuInTheOrderOfTheManual) {
                 if (element.id == 0) continue;
                 EXPECT_TRUE(seen.insert(element.id).second) << id << " has twice " << element.id;
                 EXPECT_NE(actuator.memory.LookupParameter(element.id), nullptr) << element.id;
+                shown.insert(element.id);
                 if (element.readOnly) readOnly.emplace_back(id, element.id);
             }
         }
@@ -51,6 +55,10 @@ TEST(ActuatorMenus, OfferEveryParameterOnceAMenuInTheOrderOfTheManual) {
         readOnly,
         (std::vector<std::pair<int32_t, int32_t>>{
             {1005001, 24}, {1005001, 21}, {1005001, 22}, {1005001, 23}, {1005004, 1100}, {1010011, 114}}));
+
+    shown.insert(Catalogue::ParameterId(u"dummy"));  // stands for spare bytes
+    for (const Catalogue::ParameterRow& row : Catalogue::LaterParameters)
+        EXPECT_TRUE(shown.contains(row.id)) << "no menu shows " << text::ToUtf8(row.name);
 }
 
 }  // namespace

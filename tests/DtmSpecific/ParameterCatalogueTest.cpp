@@ -1,6 +1,5 @@
 #include <filesystem>
 #include <fstream>
-#include <numeric>
 #include <set>
 
 #include "DeviceModel/parameters/BinaryBuffer.h"
@@ -12,17 +11,22 @@
 #include "platform/text/Text.h"
 #include "support/GlobalLog.h"
 
-TEST(ParameterCatalogue, KeepsTheLayoutOfStoredDataSets) {
-    std::vector<int32_t> expected = {1, 2, 0};
-    expected.resize(3 + 223);
-    std::iota(expected.begin() + 3, expected.end(), 4);
-    expected.insert(expected.end(), {301, 303, 302, 300, 1100});
-    for (int32_t id = 41000; id <= 41009; ++id)
-        expected.push_back(id);
-    expected.insert(expected.end(), {46000, 46001});
+// "1 4-7": ids that follow each other are told by the first and the last.
+std::string Abbreviate(const std::vector<int32_t>& ids) {
+    std::string text;
+    for (size_t first = 0, next = 0; first < ids.size(); first = next) {
+        for (next = first + 1; next < ids.size() && ids[next] == ids[next - 1] + 1;)
+            ++next;
+        text += (first > 0 ? " " : "") + std::to_string(ids[first]);
+        if (next - first > 1) text += "-" + std::to_string(ids[next - 1]);
+    }
+    return text;
+}
 
+TEST(ParameterCatalogue, KeepsTheLayoutOfStoredDataSets) {
     const ActuatorMemory actuator;
-    EXPECT_EQ(actuator.memory.GetParameterIds(), expected);
+    EXPECT_EQ(Abbreviate(actuator.memory.GetParameterIds()),
+              "1-2 0 4-226 301 303 302 300 1100 41000-41009 46000-46001");
     EXPECT_EQ(actuator.memory.GetBuffer(false)->GetLength(), 417u);
 }
 

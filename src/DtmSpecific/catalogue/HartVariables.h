@@ -1,4 +1,4 @@
-// The variables of the HART commands that every device knows, and a few late additions of the actuator.
+// The variables of the HART commands that every device knows.
 #pragma once
 
 #include "DtmSpecific/Identity.h"
@@ -42,9 +42,6 @@ inline constexpr Values CommunicationErrors = {{{2, u"buffer_overflow"},
 inline constexpr Values AlarmCurrents = {
     {{0, u"high"}, {1, u"low"}, {239, u"hold_last_output_value"}, {251, u"none"}}};
 inline constexpr Values TransferFunctions = {{{0, u"linear"}, {1, u"square_root"}}};
-// The safety version's parameters show the texts of the actuator's type.
-inline constexpr Values SafetyFunctions = {
-    {{0, u"actuator_type_0_EnumDescr"}, {1, u"actuator_type_1_EnumDescr"}}};
 
 // ISO 3166 letters, the first one in the high byte.
 constexpr uint32_t Country(const char (&letters)[3]) {
@@ -121,11 +118,6 @@ inline constexpr ParameterRow HartVariables[] = {
     { 224, u"secondary_variable_code",   VariableIndex,    ReadWrite},
     { 225, u"tertiary_variable_code",    VariableIndex,    ReadWrite},
     { 226, u"quaternary_variable_code",  VariableIndex,    ReadWrite},
-    { 301, u"actuator_type",             Enum8,            LiveRead,      OffOn,           0},
-    { 303, u"SIL_position",              Enum8,            LiveRead,      SafetyFunctions, 0},
-    { 302, u"SIL_relay",                 Enum8,            LiveRead,      SafetyFunctions, 0},
-    { 300, u"dummy",                     UInt8,            LiveReadWrite, Any,             100},
-    {1100, u"actuator_stopped",          Enum8,            LiveNoAccess,  OffOn,           0},
     // clang-format on
 };
 
