@@ -56,14 +56,19 @@ constexpr bool HasParameter(int32_t id) {
     return std::ranges::find(NamedParameters, id, &NamedParameter::id) != NamedParameters.end();
 }
 
-// A parameter written by its name. In a constant table a name that no parameter has doesn't compile.
+// A parameter written by its name. A name that no parameter has doesn't compile.
 class ParameterId {
   public:
-    constexpr ParameterId(const char16_t* name)
-        : id_(std::ranges::find(NamedParameters, std::u16string_view(name), &NamedParameter::name)->id) {}
+    consteval ParameterId(const char16_t* name) : id_(Find(name)) {}
     constexpr operator int32_t() const { return id_; }
 
   private:
+    static consteval int32_t Find(std::u16string_view name) {
+        for (const NamedParameter& parameter : NamedParameters)
+            if (parameter.name == name) return parameter.id;
+        throw "No parameter has this name";
+    }
+
     int32_t id_;
 };
 

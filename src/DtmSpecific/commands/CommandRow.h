@@ -16,7 +16,7 @@ namespace Commands {
 struct Content {
     using Kind = CTransactionItem::Kind;
 
-    constexpr Content(const char16_t* parameter) : id(Catalogue::ParameterId(parameter)), askedFor(id) {}
+    consteval Content(const char16_t* parameter) : id(Catalogue::ParameterId(parameter)), askedFor(id) {}
     constexpr Content(Kind contentKind, int32_t contentId, const std::array<IndexEntry, 3>& contentPath = {})
         : kind(contentKind), id(contentId), path(contentPath) {}
 
@@ -31,16 +31,16 @@ constexpr Content Constant(uint8_t value) {
 }
 
 // It only comes along with others. What is asked for in its place is the parameter that it once was.
-constexpr Content Unasked(const char16_t* parameter) {
+consteval Content Unasked(const char16_t* parameter) {
     return {Content::Kind::Parameter, Catalogue::ParameterId(parameter)};
 }
-constexpr Content Unasked(const char16_t* parameter, const char16_t* askedInItsPlace) {
+consteval Content Unasked(const char16_t* parameter, const char16_t* askedInItsPlace) {
     Content content = Unasked(parameter);
     content.askedFor = Catalogue::ParameterId(askedInItsPlace);
     return content;
 }
 
-constexpr int32_t FollowPlace(std::span<const Catalogue::PlaceRow> groups, int32_t group, int32_t place) {
+consteval int32_t FollowPlace(std::span<const Catalogue::PlaceRow> groups, int32_t group, int32_t place) {
     return std::ranges::find_if(
                groups,
                [&](const Catalogue::PlaceRow& row) { return row.groupId == group && row.place == place; })
@@ -48,7 +48,7 @@ constexpr int32_t FollowPlace(std::span<const Catalogue::PlaceRow> groups, int32
 }
 
 // A member of the first, second ... dynamic variable, and in it a member of that.
-constexpr Content DynamicVariable(int32_t number, int32_t group, int32_t member) {
+consteval Content DynamicVariable(int32_t number, int32_t group, int32_t member) {
     using namespace Catalogue;
     Content content(Content::Kind::Indexed, DynamicVariables, {{{number}, {group}, {member}}});
     const int32_t variable = FollowPlace(IndexArrays, DynamicVariables, number);
@@ -57,7 +57,7 @@ constexpr Content DynamicVariable(int32_t number, int32_t group, int32_t member)
 }
 
 // A member of the device variable whose code the parameter holds.
-constexpr Content DeviceVariable(const char16_t* code, int32_t member) {
+consteval Content DeviceVariable(const char16_t* code, int32_t member) {
     return {Content::Kind::Indexed,
             Catalogue::DeviceVariables,
             {{{Catalogue::ParameterId(code), IndexEntry::Kind::Parameter}, {member}}}};

@@ -11,8 +11,8 @@ namespace Menus {
 struct Element {
     enum class Kind { Parameter, ReadOnlyParameter, FloatBar, Caption };
 
-    constexpr Element(const char16_t* parameter) : Element(Kind::Parameter, parameter) {}
-    constexpr Element(Kind elementKind, const char16_t* parameter)
+    consteval Element(const char16_t* parameter) : Element(Kind::Parameter, parameter) {}
+    consteval Element(Kind elementKind, const char16_t* parameter)
         : kind(elementKind), parameterId(Catalogue::ParameterId(parameter)) {}
     constexpr explicit Element(std::u16string_view captionKey) : kind(Kind::Caption), caption(captionKey) {}
 
@@ -21,10 +21,10 @@ struct Element {
     std::u16string_view caption = {};  // a text key
 };
 
-constexpr Element Shown(const char16_t* parameter) {  // never entered here
+consteval Element Shown(const char16_t* parameter) {  // never entered here
     return {Element::Kind::ReadOnlyParameter, parameter};
 }
-constexpr Element Bar(const char16_t* parameter) {
+consteval Element Bar(const char16_t* parameter) {
     return {Element::Kind::FloatBar, parameter};
 }
 constexpr Element Caption(std::u16string_view key) {
