@@ -33,16 +33,21 @@ inline constexpr uint16_t OutOfMemory = 515;
 inline constexpr uint16_t Unknown = 516;
 inline constexpr uint16_t InvalidStateTransition = 518;
 inline constexpr uint16_t LanguageNotSupported = 520;
+inline constexpr uint16_t InvalidKey = 523;
 inline constexpr uint16_t RejectedByStateMachine = 525;
 inline constexpr uint16_t InvalidXml = 526;
 inline constexpr uint16_t NotInitialized = 528;
+inline constexpr uint16_t FunctionNotFound = 530;
 inline constexpr uint16_t ComCreationFailed = 534;
+inline constexpr uint16_t InvalidProgId = 535;
+inline constexpr uint16_t NoProtocols = 536;
 inline constexpr uint16_t MissingAttribute = 545;
 inline constexpr uint16_t GitRegistrationFailed = 548;
 inline constexpr uint16_t ComError = 549;
 inline constexpr uint16_t StandardException = 550;
 inline constexpr uint16_t InvalidArgument = 551;
 inline constexpr uint16_t InvalidXPath = 558;
+inline constexpr uint16_t MissingFile = 572;
 }  // namespace ErrorCode
 
 class CBaseException {

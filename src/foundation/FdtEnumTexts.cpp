@@ -59,18 +59,18 @@ constexpr Entry<DefaultButton> kMessageButtons[] = {
     {DefaultButton::No, u"buttonNo"},
 };
 
-constexpr Entry<int32_t> kOperationPhases[] = {
-    {1, u"engineering"},
-    {2, u"commissioning"},
-    {3, u"runtime"},
-    {4, u"service"},
+constexpr Entry<OperationPhase> kOperationPhases[] = {
+    {OperationPhase::Engineering, u"engineering"},
+    {OperationPhase::Commissioning, u"commissioning"},
+    {OperationPhase::Runtime, u"runtime"},
+    {OperationPhase::Service, u"service"},
 };
 
-constexpr Entry<int32_t> kUserLevels[] = {
-    {0, u"observer"},
-    {1, u"operator"},
-    {2, u"maintenance"},
-    {3, u"planningEngineer"},
+constexpr Entry<UserLevel> kUserLevels[] = {
+    {UserLevel::Observer, u"observer"},
+    {UserLevel::Operator, u"operator"},
+    {UserLevel::Maintenance, u"maintenance"},
+    {UserLevel::PlanningEngineer, u"planningEngineer"},
 };
 
 constexpr Entry<DataSetState> kDataSetStates[] = {
@@ -80,32 +80,52 @@ constexpr Entry<DataSetState> kDataSetStates[] = {
     {DataSetState::AllDataLoaded, u"allDataLoaded"},
 };
 
-constexpr Entry<int32_t> kFdtVersions[] = {{1, u"Fdt 1.2.1"}};
-
-constexpr Entry<int32_t> kDeviceGraphicStates[] = {{0, u"device"}, {1, u"diagnosis"}, {2, u"oem"}};
-
-constexpr Entry<int32_t> kDocumentClassifications[] = {
-    {0, u"help"},
-    {1, u"technicalDocumentation"},
-    {2, u"orderingInformation"},
-    {3, u"miscellaneous"},
+constexpr Entry<FdtVersion> kFdtVersions[] = {
+    {FdtVersion::Fdt_1_2_1, u"Fdt 1.2.1"},
 };
 
-constexpr Entry<int32_t> kCommunicationTypes[] = {{0, u"supported"}, {1, u"required"}};
+constexpr Entry<DeviceGraphicState> kDeviceGraphicStates[] = {
+    {DeviceGraphicState::Device, u"device"},
+    {DeviceGraphicState::Diagnosis, u"diagnosis"},
+    {DeviceGraphicState::Oem, u"oem"},
+};
 
-constexpr Entry<int32_t> kLevelsOfSupport[] = {{0, u"full"}, {1, u"partial"}};
+constexpr Entry<DocumentClassification> kDocumentClassifications[] = {
+    {DocumentClassification::Help, u"help"},
+    {DocumentClassification::TechnicalDocumentation, u"technicalDocumentation"},
+    {DocumentClassification::OrderingInformation, u"orderingInformation"},
+    {DocumentClassification::Miscellaneous, u"miscellaneous"},
+};
 
-constexpr Entry<int32_t> kStatusFlags[] = {{1, u"ok"}, {2, u"warning"}, {3, u"error"}, {4, u"invalid"}};
+constexpr Entry<LevelOfSupport> kLevelsOfSupport[] = {
+    {LevelOfSupport::Full, u"full"},
+    {LevelOfSupport::Partial, u"partial"},
+};
 
-constexpr Entry<int32_t> kApplicationIds[] = {
-    {1, u"fdtAdjustSetValue"}, {2, u"fdtAssetManagement"},
-    {3, u"fdtAuditTrail"},     {4, u"fdtConfiguration"},
-    {5, u"fdtDiagnosis"},      {6, u"fdtForce"},
-    {7, u"fdtManagement"},     {8, u"fdtObserve"},
-    {9, u"fdtOfflineCompare"}, {10, u"fdtOfflineParameterize"},
-    {11, u"fdtOnlineCompare"}, {12, u"fdtOnlineParameterize"},
-    {13, u"fdtIdentify"},      {14, u"fdtCalibration"},
-    {15, u"fdtMainOperation"}, {16, u"fdtNetworkManagement"},
+constexpr Entry<StatusFlag> kStatusFlags[] = {
+    {StatusFlag::Ok, u"ok"},
+    {StatusFlag::Warning, u"warning"},
+    {StatusFlag::Error, u"error"},
+    {StatusFlag::Invalid, u"invalid"},
+};
+
+constexpr Entry<ApplicationId> kApplicationIds[] = {
+    {ApplicationId::AdjustSetValue, u"fdtAdjustSetValue"},
+    {ApplicationId::AssetManagement, u"fdtAssetManagement"},
+    {ApplicationId::AuditTrail, u"fdtAuditTrail"},
+    {ApplicationId::Configuration, u"fdtConfiguration"},
+    {ApplicationId::Diagnosis, u"fdtDiagnosis"},
+    {ApplicationId::Force, u"fdtForce"},
+    {ApplicationId::Management, u"fdtManagement"},
+    {ApplicationId::Observe, u"fdtObserve"},
+    {ApplicationId::OfflineCompare, u"fdtOfflineCompare"},
+    {ApplicationId::OfflineParameterize, u"fdtOfflineParameterize"},
+    {ApplicationId::OnlineCompare, u"fdtOnlineCompare"},
+    {ApplicationId::OnlineParameterize, u"fdtOnlineParameterize"},
+    {ApplicationId::Identify, u"fdtIdentify"},
+    {ApplicationId::Calibration, u"fdtCalibration"},
+    {ApplicationId::MainOperation, u"fdtMainOperation"},
+    {ApplicationId::NetworkManagement, u"fdtNetworkManagement"},
 };
 
 constexpr Entry<int32_t> kDataTypes[] = {
@@ -148,19 +168,19 @@ MessageResult MessageResultFromString(std::u16string_view text) {
     return MessageResult::NoButton;
 }
 
-std::u16string OperationPhaseToString(int32_t phase) {
+std::u16string OperationPhaseToString(OperationPhase phase) {
     return ToText(kOperationPhases, phase, u"notSupported");
 }
 
-int32_t OperationPhaseFromString(std::u16string_view text) {
+OperationPhase OperationPhaseFromString(std::u16string_view text) {
     return ToValue(kOperationPhases, text);
 }
 
-std::u16string UserLevelToString(int32_t level) {
+std::u16string UserLevelToString(UserLevel level) {
     return ToText(kUserLevels, level, u"observer");
 }
 
-int32_t UserLevelFromString(std::u16string_view text) {
+UserLevel UserLevelFromString(std::u16string_view text) {
     return ToValue(kUserLevels, text);
 }
 
@@ -172,31 +192,27 @@ DataSetState DataSetStateFromString(std::u16string_view text) {
     return ToValue(kDataSetStates, text);
 }
 
-std::u16string FdtVersionToString(int32_t version) {
+std::u16string FdtVersionToString(FdtVersion version) {
     return ToText(kFdtVersions, version, u"Fdt 1.2");
 }
 
-std::u16string DeviceGraphicStateToString(int32_t state) {
+std::u16string DeviceGraphicStateToString(DeviceGraphicState state) {
     return ToText(kDeviceGraphicStates, state);
 }
 
-std::u16string DocumentClassificationToString(int32_t classification) {
+std::u16string DocumentClassificationToString(DocumentClassification classification) {
     return ToText(kDocumentClassifications, classification);
 }
 
-std::u16string CommunicationTypeToString(int32_t type) {
-    return ToText(kCommunicationTypes, type);
-}
-
-std::u16string LevelOfSupportToString(int32_t level) {
+std::u16string LevelOfSupportToString(LevelOfSupport level) {
     return ToText(kLevelsOfSupport, level);
 }
 
-std::u16string StatusFlagToString(int32_t flag) {
+std::u16string StatusFlagToString(StatusFlag flag) {
     return ToText(kStatusFlags, flag);
 }
 
-std::u16string ApplicationIdToString(int32_t id) {
+std::u16string ApplicationIdToString(ApplicationId id) {
     return ToText(kApplicationIds, id);
 }
 

@@ -27,24 +27,58 @@ enum class MessageResult {
 
 enum class DataSetState { Default, ValidModified, InvalidModified, AllDataLoaded };
 
+enum class FdtVersion { Fdt_1_2, Fdt_1_2_1 };
+
+enum class UserLevel { Observer, Operator, Maintenance, PlanningEngineer };
+
+enum class OperationPhase { None, Engineering, Commissioning, Runtime, Service };
+
+enum class StatusFlag { None, Ok, Warning, Error, Invalid };
+
+enum class DeviceGraphicState { Device, Diagnosis, Oem, None };
+
+enum class DocumentClassification { Help, TechnicalDocumentation, OrderingInformation, Miscellaneous };
+
+enum class LevelOfSupport { Full, Partial };
+
+// What a function of the DTM is for.
+enum class ApplicationId {
+    None,
+    AdjustSetValue,
+    AssetManagement,
+    AuditTrail,
+    Configuration,
+    Diagnosis,
+    Force,
+    Management,
+    Observe,
+    OfflineCompare,
+    OfflineParameterize,
+    OnlineCompare,
+    OnlineParameterize,
+    Identify,
+    Calibration,
+    MainOperation,
+    NetworkManagement
+};
+
 std::u16string CommunicationErrorToString(int32_t error);
 std::u16string MessageTypeToString(MessageType type);
 std::u16string MessageButtonsToString(MessageButtons buttons);
 std::u16string MessageButtonToString(DefaultButton button);
 MessageResult MessageResultFromString(std::u16string_view text);
-std::u16string OperationPhaseToString(int32_t phase);
-int32_t OperationPhaseFromString(std::u16string_view text);
-std::u16string UserLevelToString(int32_t level);
-int32_t UserLevelFromString(std::u16string_view text);
+std::u16string OperationPhaseToString(OperationPhase phase);
+OperationPhase OperationPhaseFromString(std::u16string_view text);
+std::u16string UserLevelToString(UserLevel level);
+UserLevel UserLevelFromString(std::u16string_view text);
 std::u16string DataSetStateToString(DataSetState state);
 DataSetState DataSetStateFromString(std::u16string_view text);
-std::u16string FdtVersionToString(int32_t version);
-std::u16string DeviceGraphicStateToString(int32_t state);
-std::u16string DocumentClassificationToString(int32_t classification);
-std::u16string CommunicationTypeToString(int32_t type);
-std::u16string LevelOfSupportToString(int32_t level);
-std::u16string StatusFlagToString(int32_t flag);
-std::u16string ApplicationIdToString(int32_t id);
+std::u16string FdtVersionToString(FdtVersion version);
+std::u16string DeviceGraphicStateToString(DeviceGraphicState state);
+std::u16string DocumentClassificationToString(DocumentClassification classification);
+std::u16string LevelOfSupportToString(LevelOfSupport level);
+std::u16string StatusFlagToString(StatusFlag flag);
+std::u16string ApplicationIdToString(ApplicationId id);
 std::u16string DataTypeToString(int32_t type);
 
 // Names such as "LOG_LEVEL_TRACE"; anything else, numbers included, is LogLevel::Error.

@@ -18,6 +18,7 @@ void CNamespaceManager::AddNamespace(std::u16string_view prefix, std::u16string_
 CFdtCommonNamespaceManager::CFdtCommonNamespaceManager() {
     declarations_.AddNamespace(u"fdt", u"x-schema:FDTDataTypesSchema.xml");
     declarations_.AddNamespace(u"dtmInfo", u"x-schema:DTMInformationSchema.xml");
+    declarations_.AddNamespace(u"dtmPara", u"x-schema:DTMParameterSchema.xml");
     declarations_.AddNamespace(u"appId", u"x-schema:FDTApplicationIdSchema.xml");
     declarations_.AddNamespace(u"func", u"x-schema:DTMFunctionsSchema.xml");
     declarations_.AddNamespace(u"ops", u"x-schema:FDTOperationPhaseSchema.xml");

@@ -28,7 +28,8 @@ class CNamespaceManager : public INamespaceManager {
     std::u16string declarations_;
 };
 
-class CFdtCommonNamespaceManager : public INamespaceManager {  // fdt, dtmInfo, appId, func, ops; fixed
+// fdt, dtmInfo, dtmPara, appId, func, ops; fixed
+class CFdtCommonNamespaceManager : public INamespaceManager {
   public:
     CFdtCommonNamespaceManager();
     void ApplyToDocument(const IXMLDOMDocument2Ptr& document) const override;

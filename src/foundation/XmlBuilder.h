@@ -52,12 +52,11 @@ class CXmlBuilder {
     // Stands at the new element, which is the last one below this. Attributes keep their order.
     CXmlBuilder AddElement(std::u16string_view name, Attributes attributes = {}) const;
     void SetAttribute(std::u16string_view name, const Value& value) const;
+    void SetAttributes(Attributes attributes) const;
 
     const IXMLDOMElementPtr& GetElement() const { return element_; }
     std::u16string GetXML() const;  // the whole document
 
   private:
-    void SetAttributes(Attributes attributes) const;
-
     IXMLDOMElementPtr element_;
 };

@@ -26,18 +26,18 @@ TEST(Documentation, PrintsValuesWithUnitsAndLimitsInNestedLists) {
                                          "vendor=\"Maker\" version=\"1.0\" date=\"2024-05-31\"/>"),
                                HasSubstr("<DocumentVariables fdt:name=\"\"/>")));
 
-    page.AddDocumentVariable(u"Torque", u"40", 1);
+    page.AddDocumentVariable(u"Torque", u"40", StatusFlag::Ok);
     page.AddRange(u"", u"90");
     page.AddUnit(u"%");
     page.PopVariableList();  // the outermost list stays
     page.PushVariableList(u"Motor");
-    page.AddDocumentVariable(u"Starts", u"7", 0);
+    page.AddDocumentVariable(u"Starts", u"7", StatusFlag::None);
     page.AddUnit(u"");
     page.AddRange(u"", u"");
     page.PopVariableList();
     page.PushVariableList(u"Limits");
     page.PopVariableList();
-    page.AddDocumentVariable(u"Tag", u"<V & 1>", 7);
+    page.AddDocumentVariable(u"Tag", u"<V & 1>", StatusFlag::Invalid);
     EXPECT_THAT(text::ToUtf8(page.GetXML()),
                 HasSubstr("<DocumentVariables fdt:name=\"\">"
                           "<DocumentVariables fdt:name=\"Motor\">"
@@ -47,7 +47,7 @@ TEST(Documentation, PrintsValuesWithUnitsAndLimitsInNestedLists) {
                           Unit("%") + Range("", "90") +
                           "</DocumentVariable>"
                           "<DocumentVariable fdt:name=\"Tag\" fdt:display=\"&lt;V &amp; 1&gt;\" "
-                          "fdt:statusFlag=\"\"/></DocumentVariables></FDT>"));
+                          "fdt:statusFlag=\"invalid\"/></DocumentVariables></FDT>"));
     for (const char* version : {"1.2", "1.2.1"})
         EXPECT_EQ(FrameSchemas(version).Refuse(page.GetXML()), "") << version;
 }
@@ -56,9 +56,10 @@ TEST(Documentation, AStepWithoutWhatItDescribesIsRefused) {
     CDocumentation page;
     page.PopVariableList();
     EXPECT_EQ(ErrorOf([&] { page.PushVariableList(u"Motor"); }), ErrorCode::NotInitialized);
-    EXPECT_EQ(ErrorOf([&] { page.AddDocumentVariable(u"Starts", u"7", 0); }), ErrorCode::NotInitialized);
+    EXPECT_EQ(ErrorOf([&] { page.AddDocumentVariable(u"Starts", u"7", StatusFlag::None); }),
+              ErrorCode::NotInitialized);
     page.Initialize(u"", u"", u"", u"", u"", u"");
-    page.AddDocumentVariable(u"Starts", u"7", 0);
+    page.AddDocumentVariable(u"Starts", u"7", StatusFlag::None);
     page.PushVariableList(u"Motor");
     EXPECT_EQ(ErrorOf([&] { page.AddUnit(u""); }), ErrorCode::NotInitialized);
     EXPECT_EQ(ErrorOf([&] { page.AddRange(u"1", u"2"); }), ErrorCode::NotInitialized);

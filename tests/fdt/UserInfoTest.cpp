@@ -12,17 +12,17 @@ std::u16string User(std::u16string_view attributes) {
 TEST(UserInfo, TellsLevelAndRights) {
     const FrameSchemas frame("1.2");
     CUserInfo user;
-    EXPECT_EQ(user.GetUserLevel(), 0);
+    EXPECT_EQ(user.GetUserLevel(), UserLevel::Observer);
     EXPECT_EQ(ErrorOf([&] { user.IsAdministrator(); }), ErrorCode::NotInitialized);
     EXPECT_EQ(ErrorOf([&] { user.IsOEMService(); }), ErrorCode::NotInitialized);
 
     user.LoadFromXML(User(u"userLevel='planningEngineer' administrator='1' oemService='0'"));
-    EXPECT_EQ(user.GetUserLevel(), 3);
+    EXPECT_EQ(user.GetUserLevel(), UserLevel::PlanningEngineer);
     EXPECT_TRUE(user.IsAdministrator());
     EXPECT_FALSE(user.IsOEMService());
 
     user.LoadFromXML(User(u"userLevel='Maintenance' administrator='true' oemService='1'"));
-    EXPECT_EQ(user.GetUserLevel(), 0);
+    EXPECT_EQ(user.GetUserLevel(), UserLevel::Observer);
     EXPECT_FALSE(user.IsAdministrator());
     EXPECT_TRUE(user.IsOEMService());
 }
@@ -39,7 +39,7 @@ TEST(UserInfo, ARefusedDocumentGivesNobodyRights) {
              u"administrator='1' oemService='1' other=''/></FDT>",
          }) {
         EXPECT_EQ(ErrorOf([&] { user.LoadFromXML(refused); }), ErrorCode::InvalidXml);
-        EXPECT_EQ(user.GetUserLevel(), 1);
+        EXPECT_EQ(user.GetUserLevel(), UserLevel::Operator);
         EXPECT_FALSE(user.IsAdministrator());
         EXPECT_FALSE(user.IsOEMService());
     }

@@ -30,7 +30,7 @@ struct RunnerProxy final : com::Proxy<IRunner> {
         com::PassedInterface passed;
         const HRESULT hr = Call([&](IRunner& target) {
             com_ptr<IRunner> found;
-            const HRESULT called = target.GetFriend(reinterpret_cast<IRunner**>(found.Receive()));
+            const HRESULT called = target.GetFriend(found.Receive());
             return FAILED(called) ? called : passed.Put(found.Get(), IRunner::iid);
         });
         return FAILED(hr) ? hr : passed.Get(IRunner::iid, reinterpret_cast<void**>(other));
@@ -362,10 +362,10 @@ TEST_F(ApartmentThreads, InterfacesTravelAsResults) {
     });
     const com_ptr<IRunner> remote = Fetch(cookie);
     com_ptr<IRunner> companion;
-    ASSERT_EQ(remote->GetFriend(reinterpret_cast<IRunner**>(companion.Receive())), S_OK);
+    ASSERT_EQ(remote->GetFriend(companion.Receive()), S_OK);
     EXPECT_EQ(ThreadOf(*companion), ThreadOf(*remote));
     com_ptr<IRunner> none;
-    EXPECT_EQ(companion->GetFriend(reinterpret_cast<IRunner**>(none.Receive())), S_OK);
+    EXPECT_EQ(companion->GetFriend(none.Receive()), S_OK);
     EXPECT_FALSE(none);
     Revoke(cookie);
 }

@@ -10,7 +10,6 @@
 namespace {
 
 constexpr std::u16string_view kMasterSlaveBusId = u"036D1499-387B-11D4-86E1-00E0987270B9";
-constexpr std::u16string_view kParameterSchema = u"x-schema:DTMParameterSchema.xml";
 constexpr std::u16string_view kDataTypesSchema = u"x-schema:FDTDataTypesSchema.xml";
 
 }  // namespace
@@ -49,11 +48,8 @@ void CBusInformation::ReadAccessRights(const IXMLDOMNodePtr& child) {
 
 void CSlaveAddressInfo::Parse(std::u16string_view xml) {
     RethrowErrors(u"CSlaveAddressInfo::Parse", [&] {
-        CNamespaceManager namespaces;
-        namespaces.AddNamespace(u"dtmPara", kParameterSchema);
-        namespaces.AddNamespace(u"fdt", kDataTypesSchema);
         const IXMLDOMNodePtr child =
-            LoadXml(xml, namespaces)->selectSingleNode(u"//dtmPara:BusInformation/dtmPara:SlaveAddress");
+            LoadXml(xml)->selectSingleNode(u"//dtmPara:BusInformation/dtmPara:SlaveAddress");
         std::u16string address;
         if (child) {
             address = CXMLUtilities::GetNodeValue(child, u"@slaveAddress", true);

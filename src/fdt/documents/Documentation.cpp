@@ -1,7 +1,6 @@
 #include "fdt/documents/Documentation.h"
 
 #include "foundation/Exceptions.h"
-#include "foundation/FdtEnumTexts.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
 #include "foundation/XmlBuilder.h"
@@ -42,11 +41,11 @@ void CDocumentation::PopVariableList() {
 }
 
 void CDocumentation::AddDocumentVariable(std::u16string_view name, std::u16string_view display,
-                                         int32_t statusFlag) {
+                                         StatusFlag status) {
     const CXmlBuilder list(Require(currentList_, u"CDocumentation::AddDocumentVariable"));
     const CXmlBuilder variable =
         list.AddElement(u"DocumentVariable", {{u"fdt:name", name}, {u"fdt:display", display}});
-    if (statusFlag != 0) variable.SetAttribute(u"fdt:statusFlag", StatusFlagToString(statusFlag));
+    if (status != StatusFlag::None) variable.SetAttribute(u"fdt:statusFlag", StatusFlagToString(status));
     currentVariable_ = variable.GetElement();
 }
 

@@ -3,17 +3,17 @@
 //     CDocumentation page;
 //     page.Initialize(u"Diagnosis", u"Pravant", u"...", u"1.0", u"2024-05-31", u"");
 //     page.PushVariableList(u"Motor");
-//     page.AddDocumentVariable(u"Temperature", u"48", 0);
+//     page.AddDocumentVariable(u"Temperature", u"48", StatusFlag::Ok);
 //     page.AddUnit(u"°C");
 //     page.PopVariableList();
 //
 // A step that lacks what it builds on (a document, a variable to describe) raises NotInitialized.
 #pragma once
 
-#include <cstdint>
 #include <string>
 #include <string_view>
 
+#include "foundation/FdtEnumTexts.h"
 #include "platform/xml/Dom.h"
 
 class CDocumentation {
@@ -28,8 +28,7 @@ class CDocumentation {
     void PushVariableList(std::u16string_view name);
     void PopVariableList();  // the outermost list stays open
 
-    // `statusFlag` as in StatusFlagToString; 0: the value has no status.
-    void AddDocumentVariable(std::u16string_view name, std::u16string_view display, int32_t statusFlag);
+    void AddDocumentVariable(std::u16string_view name, std::u16string_view display, StatusFlag status);
     // Both describe the variable that was added last to the current list. Empty texts add nothing.
     void AddUnit(std::u16string_view unit);
     void AddRange(std::u16string_view lower, std::u16string_view upper);

@@ -1,6 +1,5 @@
 #include "fdt/documents/UserInfo.h"
 
-#include "foundation/FdtEnumTexts.h"
 #include "foundation/Guards.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
@@ -13,9 +12,9 @@ void CUserInfo::LoadFromXML(std::u16string_view xml) {
     });
 }
 
-int32_t CUserInfo::GetUserLevel() const {
+UserLevel CUserInfo::GetUserLevel() const {
     return document_ ? UserLevelFromString(CXMLUtilities::GetNodeValue(document_, u"//@userLevel", false))
-                     : 0;
+                     : UserLevel::Observer;
 }
 
 bool CUserInfo::IsAdministrator() const {

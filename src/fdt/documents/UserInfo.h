@@ -1,9 +1,9 @@
 // Who works with the DTM, as the frame has told it.
 #pragma once
 
-#include <cstdint>
 #include <string_view>
 
+#include "foundation/FdtEnumTexts.h"
 #include "foundation/Location.h"
 #include "platform/xml/Dom.h"
 
@@ -14,7 +14,7 @@ class CUserInfo {
     // An FDT user information. One that can't be used raises InvalidXml, and the user stays who it was.
     void LoadFromXML(std::u16string_view xml);
 
-    int32_t GetUserLevel() const;  // as in UserLevelToString; an observer until the frame says more
+    UserLevel GetUserLevel() const;  // an observer until the frame says more
     // Both raise NotInitialized until the frame has told who the user is.
     bool IsAdministrator() const;
     bool IsOEMService() const;

@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "foundation/FdtEnumTexts.h"
 #include "platform/xml/Dom.h"
 
 class CDeviceType;
@@ -29,5 +30,5 @@ class IDTMBaseCallback {
     // Answers whether the function succeeded. With `handled` set, the DTM tells the frame about the end
     // itself.
     virtual bool OnExecuteFunction(int32_t functionId, std::u16string_view invokeId, bool& handled) = 0;
-    virtual void AdaptFunctionsDocument(const IXMLDOMDocument2Ptr& document, int32_t operationPhase) = 0;
+    virtual void AdaptFunctionsDocument(const IXMLDOMDocument2Ptr& document, OperationPhase phase) = 0;
 };

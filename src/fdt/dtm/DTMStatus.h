@@ -43,6 +43,10 @@ class IDTMStatus {
     // Answers true, or raises RejectedByStateMachine when the DTM's state forbids the call.
     virtual bool VerifyCondition(DTMCondition incomingCall) const = 0;
     virtual std::u16string GetDeviceTag() const = 0;
+    virtual std::u16string GetSystemTag() const = 0;  // what the frame calls the DTM
+    virtual FdtVersion GetFdtVersion() const = 0;
+    virtual DataSetState GetDataSetState() const = 0;
     virtual void SetDataSetState(DataSetState state) = 0;
+    virtual bool IsModifiedInDevice() const = 0;
     virtual void SetIsModifiedInDevice(bool modified) = 0;
 };

@@ -18,13 +18,17 @@ class CSilentDTMStatus : public IDTMStatus {
                                  CDTMStateMachine::GetStateText(GetState()) + u"]");
     }
     std::u16string GetDeviceTag() const override { return {}; }
-    DataSetState GetDataSetState() const { return dataSetState_; }
+    std::u16string GetSystemTag() const override { return {}; }
+    FdtVersion GetFdtVersion() const override { return FdtVersion::Fdt_1_2; }
+    DataSetState GetDataSetState() const override { return dataSetState_; }
     void SetDataSetState(DataSetState state) override { dataSetState_ = state; }
-    void SetIsModifiedInDevice(bool) override {}
+    bool IsModifiedInDevice() const override { return modifiedInDevice_; }
+    void SetIsModifiedInDevice(bool modified) override { modifiedInDevice_ = modified; }
 
     CStateTracker& GetStateTracker() { return *machine_.GetStateTracker(); }
 
   private:
     CDTMStateMachine machine_;
     std::atomic<DataSetState> dataSetState_ = DataSetState::Default;
+    std::atomic<bool> modifiedInDevice_ = false;
 };

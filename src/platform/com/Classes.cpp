@@ -60,3 +60,9 @@ std::optional<std::u16string> GetClassesRootValue(std::u16string_view key) {
 std::optional<std::u16string> ProgIDFromCLSID(const GUID& classId) {
     return GetClassesRootValue(u"CLSID\\" + StringFromGUID(classId) + u"\\ProgID");
 }
+
+std::optional<GUID> CLSIDFromProgID(std::u16string_view progId) {
+    const auto value = GetClassesRootValue(std::u16string(progId) + u"\\CLSID");
+    GUID classId;
+    return value && GUIDFromString(*value, classId) ? std::optional(classId) : std::nullopt;
+}

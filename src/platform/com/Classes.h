@@ -27,3 +27,4 @@ com_ptr<Interface> CreateInstance(const GUID& classId) {  // empty when any step
 void SetClassesRootValue(std::u16string_view key, std::u16string_view value);
 std::optional<std::u16string> GetClassesRootValue(std::u16string_view key);  // keys ignore case
 std::optional<std::u16string> ProgIDFromCLSID(const GUID& classId);          // "CLSID\{...}\ProgID"
+std::optional<GUID> CLSIDFromProgID(std::u16string_view progId);             // "ProgID\CLSID"

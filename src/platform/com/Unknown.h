@@ -59,9 +59,14 @@ class com_ptr {
     Interface& operator*() const { return *operator->(); }
     explicit operator bool() const { return object_ != nullptr; }
 
-    void** Receive() {  // for "out" arguments; drops what was held
+    struct Place {
+        Interface** object;
+        operator Interface**() const { return object; }
+        operator void**() const { return reinterpret_cast<void**>(object); }
+    };
+    Place Receive() {  // for "out" arguments; drops what was held
         *this = nullptr;
-        return reinterpret_cast<void**>(&object_);
+        return {&object_};
     }
 
     // The same object's other interface; empty when it has none (or when this is empty).
