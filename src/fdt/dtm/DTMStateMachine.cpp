@@ -2,22 +2,14 @@
 
 #include <iterator>
 
+#include "fdt/dtm/DTMStateSets.h"
 #include "foundation/Guards.h"
 #include "foundation/IdGenerator.h"
 
 namespace {
 
+using namespace DTMStateSets;
 using enum DTMState;
-
-// A set of states, one bit each.
-template <class... States>
-constexpr uint16_t Set(States... states) {
-    return static_cast<uint16_t>((0 | ... | (1 << static_cast<int32_t>(states))));
-}
-
-constexpr bool Contains(uint16_t states, DTMState state) {
-    return state >= Up && state <= Zombie && (states & Set(state));
-}
 
 struct StateRow {
     const char16_t* text;
@@ -39,13 +31,6 @@ constexpr StateRow kStates[] = {
     {u"CommunicationSet", Set(Configured, GoingOnline)},
     {u"Zombie", Set(NewCreated, ExistingCreated)},
 };
-
-// The sets that most calls share, each wider than the one before.
-constexpr uint16_t kNotLeaving = Set(Online, GoingOnline, CommunicationSet);
-constexpr uint16_t kCommunication = kNotLeaving | Set(GoingOffline);
-constexpr uint16_t kFromConfigured = kCommunication | Set(Configured);
-constexpr uint16_t kFromRunning = kFromConfigured | Set(Running);
-constexpr uint16_t kFromEnabled = kFromRunning | Set(NewEnabled);
 
 struct ConditionRow {
     const char16_t* text;
