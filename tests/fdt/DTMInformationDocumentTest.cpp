@@ -1,7 +1,7 @@
 #include "fdt/documents/DTMInformationDocument.h"
 
-#include "fdt/OnlineDtm.h"
 #include "fdt/documents/DeviceType.h"
+#include "fdt/dtm/SilentDTMStatus.h"
 #include "foundation/LanguageSupport.h"
 #include "support/FrameSchemas.h"
 #include "support/TemporaryFolder.h"
@@ -25,7 +25,7 @@ std::u16string Template() {
            Valve(u"Small", u"1") + Valve(u"Large", u"2") + u"</DtmDeviceTypes></DtmInfo></FDT>";
 }
 
-struct Dtm : OnlineDtm {
+struct Dtm : CSilentDTMStatus {
     explicit Dtm(FdtVersion running) : version(running) {}
     FdtVersion GetFdtVersion() const override { return version; }
     const FdtVersion version;

@@ -1,20 +1,22 @@
 #include "fdt/documents/DTMParameterDocument.h"
 
 #include "fdt/HART/BusInformation.h"
-#include "fdt/OnlineDtm.h"
 #include "fdt/documents/DeviceType.h"
 #include "fdt/dtm/DTMOwner.h"
-#include "fdt/dtm/DataSetPublisher.h"
+#include "fdt/dtm/SilentDTMStatus.h"
+#include "fdt/dtm/SilentFrame.h"
 #include "foundation/LanguageSupport.h"
-#include "foundation/SilentDTMNotification.h"
 #include "support/FrameSchemas.h"
 #include "support/SilentCallback.h"
 
 namespace {
 
-using testing::AllOf;
 using testing::HasSubstr;
 using testing::Not;
+
+constexpr std::u16string_view kValve =
+    u"<fdt:DtmDeviceType xmlns:fdt='x-schema:FDTDataTypesSchema.xml'>"
+    u"<fdt:VersionInformation name='Valve'/></fdt:DtmDeviceType>";
 
 struct Channel final : ComObject<IFdtChannel, IChannelConfiguration> {
     Channel(std::u16string_view channelPath, int32_t creationFlags, std::u16string_view protocolIds)
@@ -68,14 +70,16 @@ struct Channels final : ComObject<IChannelCollection> {
 
 class DTMParameterDocument : public testing::Test,
                              protected IDTMOwner,
-                             protected OnlineDtm,
+                             protected CSilentDTMStatus,
                              protected SilentCallback,
-                             protected IDataSetPublisher {
+                             protected CSilentDataSetPublisher,
+                             protected CSilentContainerServices,
+                             protected CSilentDTMNotification {
   protected:
     IDTMBaseCallback& GetCallback() override { return *this; }
     IDTMStatus& GetStatus() override { return *this; }
-    IDTMNotification& GetNotification() override { return notification; }
-    IContainerServices& GetContainerServices() override { std::abort(); }
+    IDTMNotification& GetNotification() override { return *this; }
+    IContainerServices& GetContainerServices() override { return *this; }
     IDataSetPublisher& GetPersistenceManager() override { return *this; }
     CDeviceType& GetDeviceType() override { return deviceType; }
     com_ptr<IChannelCollection> GetChannelCollection() override { return channels; }
@@ -83,18 +87,13 @@ class DTMParameterDocument : public testing::Test,
 
     std::u16string GetDeviceTag() const override { return u"V & 1"; }
     FdtVersion GetFdtVersion() const override { return version; }
-    DataSetState GetDataSetState() const override { return DataSetState::InvalidModified; }
-    bool IsModifiedInDevice() const override { return true; }
     void FillParameterDocument(CDTMParameterDocumentImpl& filled) override {
         filled.SetBusInformation(address);
     }
-    void SetDirty() override {}
     bool IsDirty() const override { return dirty; }
-    void Publish(bool, bool) override {}
 
     std::string GetParameters() { return text::ToUtf8(document.GetParameters()); }
 
-    CSilentDTMNotification notification;
     CDeviceType deviceType;
     com_ptr<Channels> channels = MakeObject<Channels>();
     CSlaveAddressInfo address;
@@ -106,11 +105,10 @@ class DTMParameterDocument : public testing::Test,
 TEST_F(DTMParameterDocument, TellsHowTheDeviceIsSet) {
     document.Initialize(this, u"");
     EXPECT_EQ(ErrorOf([&] { document.GetParameters(); }), ErrorCode::NotInitialized) << "no device type yet";
-    deviceType.ReadFromXML(
-        u"<fdt:DtmDeviceType xmlns:fdt='x-schema:FDTDataTypesSchema.xml'><fdt:VersionInformation "
-        u"name='Valve'/>"
-        u"</fdt:DtmDeviceType>");
+    deviceType.ReadFromXML(kValve);
     address.SetSlaveAddress(5);
+    SetDataSetState(DataSetState::InvalidModified);
+    SetIsModifiedInDevice(true);
     const std::string expected =
         "<fdt:DtmDeviceType xmlns:fdt=\"x-schema:FDTDataTypesSchema.xml\"><fdt:VersionInformation "
         "name=\"Valve\"/></fdt:DtmDeviceType>"
@@ -134,10 +132,7 @@ TEST_F(DTMParameterDocument, TellsHowTheDeviceIsSet) {
 
 TEST_F(DTMParameterDocument, ListsTheChannelsThatTheTopologyLacks) {
     const FrameSchemas frame("1.2.1");
-    deviceType.ReadFromXML(
-        u"<fdt:DtmDeviceType xmlns:fdt='x-schema:FDTDataTypesSchema.xml'><fdt:VersionInformation "
-        u"name='Valve'/>"
-        u"</fdt:DtmDeviceType>");
+    deviceType.ReadFromXML(kValve);
     const auto protocols = [](std::u16string_view busCategory) {
         return u"<FDT xmlns='x-schema:DTMProtocolsSchema.xml' xmlns:fdt='x-schema:FDTDataTypesSchema.xml'>"
                u"<fdt:BusCategories>" +

@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "fdt/OnlineDtm.h"
+#include "fdt/dtm/SilentDTMStatus.h"
 #include "support/FrameSchemas.h"
 #include "support/GlobalLog.h"
 #include "support/TemporaryFolder.h"
@@ -75,7 +75,7 @@ TEST(DeviceType, SharesItsElementAndCountsChanges) {
 TEST(DeviceType, TakesItsInformationFromAFile) {
     const TemporaryFolder folder;
     const std::u16string path = folder.Write(u"valve.txt", "für Dampf");
-    struct : OnlineDtm {
+    struct : CSilentDTMStatus {
         FdtVersion GetFdtVersion() const override { return version; }
         FdtVersion version = FdtVersion::Fdt_1_2;
     } dtm;

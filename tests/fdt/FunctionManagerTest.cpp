@@ -1,7 +1,7 @@
 #include "fdt/documents/FunctionManager.h"
 
-#include "fdt/OnlineDtm.h"
 #include "fdt/dtm/FunctionControls.h"
+#include "fdt/dtm/SilentDTMStatus.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/SilentDTMNotification.h"
 #include "platform/com/Classes.h"
@@ -30,7 +30,7 @@ class Functions : public testing::Test,
   protected:
     Functions() {
         manager.Initialize(&dtm, this, this, this);
-        dtm.machine.SetState(DTMState::Running, true, u"");
+        dtm.SetState(DTMState::Running, true, u"");
         manager.AddStandardFunction(2, ApplicationId::OfflineParameterize, u"Offline.Control",
                                     Availability::Always, true);
         manager.AddStandardFunction(3, ApplicationId::OnlineParameterize, u"Online.Control",
@@ -57,7 +57,7 @@ class Functions : public testing::Test,
         adaptedTo = phase;
     }
 
-    OnlineDtm dtm;
+    CSilentDTMStatus dtm;
     CFunctionManagerImpl manager;
     int32_t openFunction = 0;
     OperationPhase adaptedTo = OperationPhase::None;
@@ -85,7 +85,7 @@ TEST_F(Functions, AreOfferedAsTheDtmStands) {
     EXPECT_EQ(adaptedTo, OperationPhase::Runtime);
     EXPECT_EQ(frame.Refuse(manager.GetXML(kRuntime)), "");
 
-    dtm.machine.SetState(DTMState::Online, true, u"");
+    dtm.SetState(DTMState::Online, true, u"");
     GetLanguageSupport()->AddText(u"ABOUT_LABEL", u"About");
     openFunction = 10;
     EXPECT_THAT(GetXML(), AllOf(HasSubstr(standard("3", "1", "fdtOnlineParameterize")),

@@ -1,7 +1,7 @@
 #include "fdt/documents/XMLTagFilter.h"
 
-#include "fdt/OnlineDtm.h"
 #include "fdt/documents/FdtVersionExtender.h"
+#include "fdt/dtm/SilentDTMStatus.h"
 #include "support/FrameSchemas.h"
 #include "support/GlobalLog.h"
 
@@ -90,7 +90,7 @@ const Case kFunctions = {
 
 class XMLTagFilter : public testing::Test {
   protected:
-    const OnlineDtm dtm;
+    const CSilentDTMStatus dtm;
     const CFdtVersionExtender_1_2 old{dtm};
     const CFdtVersionExtender_1_2_1 current{dtm};
 };
@@ -146,7 +146,7 @@ TEST_F(XMLTagFilter, LogsWhatItChangesAndWhatItCannot) {
 }
 
 TEST(FdtVersionExtender, AllowsCallsToTheFrameByState) {
-    OnlineDtm dtm;
+    CSilentDTMStatus dtm;
     const CFdtVersionExtender_1_2 old(dtm);
     const CFdtVersionExtender_1_2_1 current(dtm);
     EXPECT_EQ(old.GetFdtVersion(), FdtVersion::Fdt_1_2);
@@ -174,7 +174,7 @@ TEST(FdtVersionExtender, AllowsCallsToTheFrameByState) {
     for (const auto& [call, name, allowed] : cases) {
         EXPECT_EQ(text::ToUtf8(CFdtVersionExtenderBase::GetOutgoingConditionName(call)), name);
         for (size_t state = 0; state < allowed.size(); ++state) {
-            dtm.machine.SetState(static_cast<DTMState>(state), true, u"");
+            dtm.SetState(static_cast<DTMState>(state), true, u"");
             EXPECT_EQ(current.IsOutgoingCallAllowed(call), allowed[state] == 'x') << name << " " << state;
             EXPECT_TRUE(old.IsOutgoingCallAllowed(call));
         }

@@ -1,8 +1,11 @@
-// What the DTM asks of the frame's container.
+// What the DTM asks of the frame's container. Nothing here raises: what goes wrong is logged.
 #pragma once
 
 #include <string>
 #include <string_view>
+#include <vector>
+
+#include "platform/com/Unknown.h"
 
 class IContainerServices {
   public:
@@ -10,4 +13,15 @@ class IContainerServices {
     // Shows an FDT user message and waits for the user; returns the answer document, empty when nobody could
     // be asked.
     virtual std::u16string UserDialog(std::u16string_view userMessage) = 0;
+
+    // The right to change the DTM's data set. False: the frame refused.
+    virtual bool LockDataSet() = 0;
+    virtual bool UnlockDataSet() = 0;
+
+    // Another DTM of the frame's topology; null when there is none. Each one that was got is released once.
+    virtual com_ptr<IUnknown> GetDTMForSystemTag(std::u16string_view systemTag) = 0;
+    virtual bool ReleaseDTMForSystemTag(std::u16string_view systemTag) = 0;
+    // The system tags of the DTMs below a channel of a DTM.
+    virtual std::vector<std::u16string> GetLinkedDTMs(std::u16string_view systemTag,
+                                                      std::u16string_view channel) = 0;
 };

@@ -10,6 +10,13 @@
 class CSilentContainerServices : public IContainerServices {
   public:
     std::u16string UserDialog(std::u16string_view) override { return {}; }
+    bool LockDataSet() override { return false; }
+    bool UnlockDataSet() override { return false; }
+    com_ptr<IUnknown> GetDTMForSystemTag(std::u16string_view) override { return nullptr; }
+    bool ReleaseDTMForSystemTag(std::u16string_view) override { return false; }
+    std::vector<std::u16string> GetLinkedDTMs(std::u16string_view, std::u16string_view) override {
+        return {};
+    }
 };
 
 class CSilentControlNotifications : public IControlNotifications {
