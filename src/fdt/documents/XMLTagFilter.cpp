@@ -14,50 +14,18 @@
 namespace {
 
 // Classifications of a device type that came with FDT 1.2.1.
-constexpr std::u16string_view kNewClassifications[] = {u"universal",
-                                                       u"analyser",
-                                                       u"remoteIO",
-                                                       u"analogCombinedIO",
-                                                       u"digitalCombinedIO",
-                                                       u"recorder",
-                                                       u"controller",
-                                                       u"angle",
-                                                       u"limitSwitch",
-                                                       u"converter",
-                                                       u"motor",
-                                                       u"switchboard",
-                                                       u"circuitBreaker",
-                                                       u"powerMonitoring",
-                                                       u"distributionPanel",
-                                                       u"contactor",
-                                                       u"protectionStarter",
-                                                       u"softStarter",
-                                                       u"drive",
-                                                       u"axisControl",
-                                                       u"motorControlCenter",
-                                                       u"controlValve",
-                                                       u"electrical",
-                                                       u"density",
-                                                       u"quality",
-                                                       u"speedOrRotaryFrequency",
-                                                       u"radiation",
-                                                       u"weightMass",
-                                                       u"distanceOrPositionPresence",
-                                                       u"pushButton",
-                                                       u"joystick",
-                                                       u"keypad",
-                                                       u"pilotLight",
-                                                       u"stackLight",
-                                                       u"display",
-                                                       u"combinedButtonsAndLights",
-                                                       u"operatorStation",
-                                                       u"generalInput",
-                                                       u"generalOutput",
-                                                       u"combinedInputOutput",
-                                                       u"relay",
-                                                       u"timer",
-                                                       u"scanner",
-                                                       u"programmableController"};
+// clang-format off
+constexpr std::u16string_view kNewClassifications[] = {
+    u"universal", u"analyser", u"remoteIO", u"analogCombinedIO", u"digitalCombinedIO", u"recorder",
+    u"controller", u"angle", u"limitSwitch", u"converter", u"motor", u"switchboard", u"circuitBreaker",
+    u"powerMonitoring", u"distributionPanel", u"contactor", u"protectionStarter", u"softStarter", u"drive",
+    u"axisControl", u"motorControlCenter", u"controlValve", u"electrical", u"density", u"quality",
+    u"speedOrRotaryFrequency", u"radiation", u"weightMass", u"distanceOrPositionPresence", u"pushButton",
+    u"joystick", u"keypad", u"pilotLight", u"stackLight", u"display", u"combinedButtonsAndLights",
+    u"operatorStation", u"generalInput", u"generalOutput", u"combinedInputOutput", u"relay", u"timer",
+    u"scanner", u"programmableController",
+};
+// clang-format on
 static_assert(std::size(kNewClassifications) == 44);
 
 // Purposes of a function that came with FDT 1.2.1.
