@@ -200,7 +200,6 @@ void CHARTCommunicationService::StoreReply(const CCommandIdentifier& identifier,
 
 void CHARTCommunicationService::SignalNothingReceived(const CCommandIdentifier& identifier) {
     assembler_.SignalResponseParametersReceived(identifier);
-    const ValueScope scope(parameters_);  // updaters write values, and the user may be editing some
     GetCurrentMemory().RunUpdaters(true);
 }
 
@@ -439,7 +438,6 @@ CCommandIdentifier CHARTCommunicationService::SelectCommand(int32_t parameterId,
         for (const CCommandIdentifier::Preset& preset : presets)
             SetParameterValue(preset);
         if (!write || presets.empty()) return;
-        const ValueScope scope(parameters_);
         GetCurrentMemory().GetBufferAdministration()->CommitWorkingCopy();
     });
     if (!error.IsSet()) return identifier;

@@ -47,7 +47,6 @@ bool CDownloadService::HandleUnappliedData() {
                                                  GetLanguageText(u"DOWNLOAD_SERVICE_UNAPPLIED_DATA"),
                                                  MessageButtons::OkCancel, DefaultButton::Cancel);
     if (answer != MessageResult::Ok) return false;
-    const ValueScope scope(environment_.parameters);
     buffers.DiscardWorkingCopy();
     return true;
 }

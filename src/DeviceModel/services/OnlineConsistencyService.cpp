@@ -4,7 +4,6 @@
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "DeviceModel/parameters/IVirtualMemory.h"
-#include "DeviceModel/parameters/ValueScope.h"
 #include "foundation/Conversions.h"
 #include "foundation/DTMNotification.h"
 #include "foundation/Guards.h"
@@ -28,7 +27,6 @@ bool COnlineConsistencyService::CreateConsistentOnlineDataSet() {
     const CBaseException error = HoldErrors(u"COnlineConsistencyService::CreateConsistentOnlineDataSet", [&] {
         SignalStart();
         ReadParameters(SelectParametersToRead());
-        const ValueScope scope(memory_);
         memory_.GetBufferAdministration()->UpdateBeneathEdits(true);
     });
     consistent_ = !error.IsSet();
