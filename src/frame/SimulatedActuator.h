@@ -16,7 +16,7 @@
 #include <optional>
 #include <vector>
 
-#include "frame/Wire.h"
+#include "frame/SimulatedDevice.h"
 #include "platform/threads/Clock.h"
 
 namespace ResponseCode {
@@ -62,24 +62,13 @@ struct Misbehaviour {
     bool losesConnection = false;
 };
 
-class SimulatedActuator {
+class SimulatedActuator final : public SimulatedDevice {
   public:
-    struct Reply {
-        enum class Arrival { Complete, WithoutLastHalfByte, Never, ConnectionLost };
-        Arrival arrival = Arrival::Complete;
-        uint32_t delay = 0;  // in milliseconds
-        uint8_t command = 0;
-        bool isCommunicationStatus = false;  // what `code` is: this, or a response code
-        uint8_t code = 0;
-        uint8_t deviceStatus = 0;
-        wire::Bytes data = {};
-    };
-
     explicit SimulatedActuator(uint8_t pollingAddress = 0, const Clock& clock = SystemClock());
 
-    Reply Execute(uint8_t command, const wire::Bytes& data = {});
+    Reply Execute(uint8_t command, const wire::Bytes& data = {}) override;
     std::vector<uint8_t> TakeCommands();  // the numbers of all that have come since the last time
-    uint8_t GetPollingAddress() const;
+    uint8_t GetPollingAddress() const override;
 
     void Open() { Move(Direction::Opening); }
     void Close() { Move(Direction::Closing); }

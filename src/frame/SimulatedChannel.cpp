@@ -65,9 +65,9 @@ _bstr_t ConnectResponse(std::u16string_view reference) {
     return Answer(text::Format(u"<ConnectResponse communicationReference='%s'/>", reference));
 }
 
-_bstr_t DataExchangeResponse(const SimulatedActuator::Reply& reply) {
+_bstr_t DataExchangeResponse(const SimulatedDevice::Reply& reply) {
     std::u16string digits = wire::ToHex(reply.data);
-    if (reply.arrival == SimulatedActuator::Reply::Arrival::WithoutLastHalfByte && !digits.empty())
+    if (reply.arrival == SimulatedDevice::Reply::Arrival::WithoutLastHalfByte && !digits.empty())
         digits.pop_back();
     const std::u16string data =
         digits.empty() ? digits : text::Format(u"<fdt:CommunicationData byteArray='%s'/>", digits);
@@ -91,16 +91,18 @@ uint32_t FrameTime(size_t dataBytes) {
 }
 constexpr size_t kStatusBytes = 2;
 
+using Decision = std::function<Reaction(ChannelCall)>;
+
 }  // namespace
 
 class SimulatedChannel::Bus : public std::enable_shared_from_this<Bus> {
   public:
-    Bus(std::vector<std::shared_ptr<SimulatedActuator>> actuators, const Clock& clock)
-        : actuators_(std::move(actuators)), clock_(clock) {}
+    Bus(SimulatedLine devices, const Clock& clock) : devices_(std::move(devices)), clock_(clock) {}
 
-    void React(ChannelCall call, Reaction reaction) {
+    void React(std::initializer_list<ChannelCall> calls, const Decision& decide) {
         const std::lock_guard lock(lock_);
-        reactions_[static_cast<size_t>(call)] = reaction;
+        for (const ChannelCall call : calls)
+            reactions_[static_cast<size_t>(call)] = decide;
     }
     void KeepPace(bool on) { keepsPace_ = on; }
 
@@ -108,6 +110,7 @@ class SimulatedChannel::Bus : public std::enable_shared_from_this<Bus> {
     HRESULT Disconnect(BSTR invokeId, BSTR request, VARIANT_BOOL* result);
     HRESULT Exchange(BSTR invokeId, BSTR request, VARIANT_BOOL* result);
     void Abort(std::u16string_view reference);
+    void EndConnections();
     void Close();
 
   private:
@@ -117,7 +120,7 @@ class SimulatedChannel::Bus : public std::enable_shared_from_this<Bus> {
         const com_ptr<IFdtCommunicationEvents> events;
         bool isConnecting = true;  // until the DTM has the answer
         std::u16string reference;
-        std::shared_ptr<SimulatedActuator> actuator;
+        std::shared_ptr<SimulatedDevice> device;
         com::CallGate callbacks;
     };
     using ConnectionPtr = std::shared_ptr<Connection>;
@@ -132,18 +135,19 @@ class SimulatedChannel::Bus : public std::enable_shared_from_this<Bus> {
     void EndConnection(Connection& connection);
 
     ConnectionPtr Find(std::u16string_view reference) const;
+    std::list<ConnectionPtr> TakeConnections();
     void Forget(const Connection& connection);
     bool Pause(const Connection& connection, uint32_t milliseconds) const;
     uint32_t Pace(size_t dataBytes) const { return keepsPace_ ? FrameTime(dataBytes) : 0; }
 
-    const std::vector<std::shared_ptr<SimulatedActuator>> actuators_;
+    const SimulatedLine devices_;
     const Clock& clock_;
     std::atomic<bool> keepsPace_ = false;
 
     std::mutex line_;  // held during an exchange; nobody is called meanwhile
 
     mutable std::mutex lock_;  // over reactions and connections
-    Reaction reactions_[3] = {};
+    Decision reactions_[3];
     std::list<ConnectionPtr> connections_;
     WorkThread thread_;
 };
@@ -152,10 +156,11 @@ class SimulatedChannel::Bus : public std::enable_shared_from_this<Bus> {
 
 HRESULT SimulatedChannel::Bus::Serve(ChannelCall call, const ConnectionPtr& connection,
                                      std::function<void()> answer, VARIANT_BOOL* result) {
-    const Reaction reaction = [&] {
+    const Decision decide = [&] {
         const std::lock_guard lock(lock_);
         return reactions_[static_cast<size_t>(call)];
     }();
+    const Reaction reaction = decide(call);
     if (reaction == Reaction::Refuse) return S_OK;
     if (reaction == Reaction::Fail) return E_FAIL;
 
@@ -234,13 +239,18 @@ void SimulatedChannel::Bus::Abort(std::u16string_view reference) {
         connection->callbacks.Close();
 }
 
+std::list<SimulatedChannel::Bus::ConnectionPtr> SimulatedChannel::Bus::TakeConnections() {
+    const std::lock_guard lock(lock_);
+    return std::exchange(connections_, {});
+}
+
+void SimulatedChannel::Bus::EndConnections() {
+    for (const ConnectionPtr& connection : TakeConnections())
+        EndConnection(*connection);
+}
+
 void SimulatedChannel::Bus::Close() {
-    std::list<ConnectionPtr> connections;
-    {
-        const std::lock_guard lock(lock_);
-        connections.swap(connections_);
-    }
-    for (const ConnectionPtr& connection : connections)
+    for (const ConnectionPtr& connection : TakeConnections())
         connection->callbacks.Close();
     thread_.Stop();
 }
@@ -248,12 +258,12 @@ void SimulatedChannel::Bus::Close() {
 // ---- answers, on the channel's thread or inside the request
 
 void SimulatedChannel::Bus::AnswerConnect(Connection& connection, uint8_t address, const _bstr_t& invokeId) {
-    const auto actuator = std::ranges::find(actuators_, address, &SimulatedActuator::GetPollingAddress);
+    const auto device = std::ranges::find(devices_, address, &SimulatedDevice::GetPollingAddress);
     {
         const std::lock_guard busy(line_);  // a master identifies the device first
         if (!Pause(connection, Pace(0) + Pace(kStatusBytes + 22))) return;
     }
-    if (actuator == actuators_.end()) {
+    if (device == devices_.end()) {
         Forget(connection);
         const _bstr_t error = Answer(u"<fdt:CommunicationError communicationError='noConnection'/>");
         return connection.callbacks.PassLast([&] { Tell(connection, invokeId, error); });
@@ -261,7 +271,7 @@ void SimulatedChannel::Bus::AnswerConnect(Connection& connection, uint8_t addres
     const std::u16string reference = NewReference();
     {
         const std::lock_guard lock(lock_);
-        connection.actuator = *actuator;
+        connection.device = *device;
         connection.reference = reference;
     }
     const _bstr_t response = ConnectResponse(reference);
@@ -281,12 +291,12 @@ void SimulatedChannel::Bus::Tell(const Connection& connection, const _bstr_t& in
 
 void SimulatedChannel::Bus::AnswerExchange(Connection& connection, uint8_t command, const wire::Bytes& data,
                                            const _bstr_t& invokeId) {
-    using Arrival = SimulatedActuator::Reply::Arrival;
-    SimulatedActuator::Reply reply;
+    using Arrival = SimulatedDevice::Reply::Arrival;
+    SimulatedDevice::Reply reply;
     {
         const std::lock_guard busy(line_);
         if (!Pause(connection, Pace(data.size()))) return;
-        reply = connection.actuator->Execute(command, data);
+        reply = connection.device->Execute(command, data);
         if (reply.arrival == Arrival::Never) return;
         if (!Pause(connection, Pace(kStatusBytes + reply.data.size()) + reply.delay)) return;
     }
@@ -329,21 +339,29 @@ bool SimulatedChannel::Bus::Pause(const Connection& connection, uint32_t millise
 
 // ---- the channel
 
-SimulatedChannel::SimulatedChannel(std::vector<std::shared_ptr<SimulatedActuator>> actuators,
-                                   const Clock& clock)
-    : bus_(std::make_shared<Bus>(std::move(actuators), clock)) {}
+SimulatedChannel::SimulatedChannel(SimulatedLine devices, const Clock& clock)
+    : bus_(std::make_shared<Bus>(std::move(devices), clock)) {
+    React(Reaction::Answer);
+}
 
 SimulatedChannel::~SimulatedChannel() {
     bus_->Close();
 }
 
 void SimulatedChannel::React(Reaction reaction) {
-    for (const ChannelCall call : {ChannelCall::Connect, ChannelCall::Disconnect, ChannelCall::Transaction})
-        React(call, reaction);
+    React([=](ChannelCall) { return reaction; });
 }
 
 void SimulatedChannel::React(ChannelCall call, Reaction reaction) {
-    bus_->React(call, reaction);
+    bus_->React({call}, [=](ChannelCall) { return reaction; });
+}
+
+void SimulatedChannel::React(std::function<Reaction(ChannelCall)> decide) {
+    bus_->React({ChannelCall::Connect, ChannelCall::Disconnect, ChannelCall::Transaction}, decide);
+}
+
+void SimulatedChannel::EndConnections() {
+    bus_->EndConnections();
 }
 
 void SimulatedChannel::KeepPace(bool on) {

@@ -1,22 +1,27 @@
-// The parent channel of a HART DTM: an IFdtCommunication like any other, with simulated actuators at the far
+// The parent channel of a HART DTM: an IFdtCommunication like any other, with simulated devices at the far
 // end.
 //
 //     const auto actuator = std::make_shared<SimulatedActuator>();              // polling address 0
-//     const auto channel = MakeObject<SimulatedChannel>(std::vector{actuator});
+//     const auto channel = MakeObject<SimulatedChannel>(SimulatedLine{actuator});
 //     ... hand the channel to the DTM, or to IFdtInterfaceAccess::GetCommunication of a test ...
 //     actuator->Misbehave({.command = 48, .isSilent = true});                   // the device goes wrong
 //     channel->React(ChannelCall::Connect, Reaction::Refuse);                   // the channel itself does
+//     channel->EndConnections();                                                // somebody pulls the plug
 //
 // One exchange runs at a time, answers come in the order of the requests. No callback of a connection runs or
 // comes after Abort has returned, and none of the channel at all after its last reference has gone. Callbacks
 // may call the channel.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <vector>
 
 #include "contracts/FdtCommunication.h"
-#include "frame/SimulatedActuator.h"
+#include "frame/SimulatedDevice.h"
+#include "platform/threads/Clock.h"
+
+using SimulatedLine = std::vector<std::shared_ptr<SimulatedDevice>>;
 
 enum class ChannelCall { Connect, Disconnect, Transaction };
 
@@ -31,11 +36,13 @@ enum class Reaction {
 
 class SimulatedChannel final : public ComObject<IFdtCommunication, IFreeThreaded> {
   public:
-    explicit SimulatedChannel(std::vector<std::shared_ptr<SimulatedActuator>> actuators,
-                              const Clock& clock = SystemClock());
+    explicit SimulatedChannel(SimulatedLine devices, const Clock& clock = SystemClock());
 
     void React(Reaction reaction);  // to every call from now on
     void React(ChannelCall call, Reaction reaction);
+    // Asked at every call, on the caller's thread.
+    void React(std::function<Reaction(ChannelCall)> decide);
+    void EndConnections();   // and tells the DTM before it returns
     void KeepPace(bool on);  // of a real line: 1200 bit/s
 
     HRESULT Abort(BSTR request) override;

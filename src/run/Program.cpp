@@ -6,6 +6,7 @@
 #include "foundation/LanguageSupport.h"
 #include "foundation/Paths.h"
 #include "foundation/XMLLoader.h"
+#include "frame/SimulatedActuator.h"
 #include "frame/SimulatedChannel.h"
 #include "platform/files/Files.h"
 #include "platform/text/Format.h"
@@ -30,7 +31,7 @@ class Program {
     Program(const ProgramOptions& options, Console& console)
         : options_(options),
           console_(console),
-          channel_(MakeObject<SimulatedChannel>(std::vector{actuator_})) {
+          channel_(MakeObject<SimulatedChannel>(SimulatedLine{actuator_})) {
         channel_->KeepPace(options.keepsPace);
         if (options.isRefusing)
             actuator_->Misbehave({.command = kWriteCommand, .responseCode = ResponseCode::WriteProtected});

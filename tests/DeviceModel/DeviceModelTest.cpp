@@ -329,8 +329,8 @@ class HartDeviceModel : public testing::Test {
 };
 
 TEST_F(HartDeviceModel, UploadsFromTheDeviceThatItsDescriptionNames) {
-    road.dtm.channel->device = [](int command, const std::u16string&) {
-        return ParentChannel::DeviceAnswer{command == 0 ? u"FEE15F050703" : u"05", 0, 0};
+    road.dtm.device->answer = [](int command, const std::u16string&) {
+        return ScriptedDevice::Answer{command == 0 ? u"FEE15F050703" : u"05", 0, 0};
     };
     AddressDevice model;
     Initialize(model, WithAccess());

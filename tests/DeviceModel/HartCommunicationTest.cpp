@@ -144,7 +144,7 @@ TEST_F(HartCommunication, OnlyAnAcceptedWriteCountsAsOne) {
         {"write protected", {u"", 7, 0}, "refused", {"stop box"}},
         {"a code that the command doesn't have", {u"", 99, 0}, "refused", {"stop box"}},
         {"lost on the bus",
-         {u"", 130, 0, u"CommunicationStatus"},
+         {u"", 130, 0, true},
          "563 Communication status 130",
          {"error ##HART_REQUEST_GARBLED", failed}},
         {"a short reply",
@@ -229,7 +229,7 @@ TEST_F(HartCommunication, TheStatusReachesControlsAndUser) {
     EXPECT_THAT(run(), ElementsAre("command 1 ", info + "\"1\"", "stop box"));
     service.SetResponseCodeHandlingSuppressed(true);
     EXPECT_THAT(run(), ElementsAre("command 1 "));
-    answer = [](int, auto&) { return Answer{u"", 130, 0, u"CommunicationStatus"}; };
+    answer = [](int, auto&) { return Answer{u"", 130, 0, true}; };
     EXPECT_THAT(run(), ElementsAre("command 1 ", "note 550 130"));
     EXPECT_FALSE(IsValid(10));
 }
@@ -238,10 +238,7 @@ TEST_F(HartCommunication, AFailedExchangeEndsCleanly) {
     Create(10);
     AddCommand(1, {}, {10});
     service.GetObserver()->MarkParameterRead(10);
-    dtm.channel->reaction = [](const ParentChannel::Request& request) {
-        return request.call == u"Transaction" ? ParentChannel::Reaction::AbortFromOtherThread
-                                              : ParentChannel::Reaction::Answer;
-    };
+    dtm.channel->React(ChannelCall::Transaction, Reaction::Abort);
     EXPECT_THROW(service.ReadParameter(10), CBaseException);
     EXPECT_THAT(journal.Take(), ElementsAre("note 1 <DTMInfo isCommunicating='1' />",
                                             "note 1 <DTMInfo isCommunicating='0' />", "event 100 10",
@@ -260,7 +257,7 @@ TEST_F(HartCommunication, AFailedExchangeEndsCleanly) {
     EXPECT_THAT(journal.Take(), ElementsAre("note 1 <DTMInfo isCommunicating='1' />",
                                             "note 1 <DTMInfo isCommunicating='0' />"));
 
-    dtm.channel->reaction = [](auto&) { return ParentChannel::Reaction::Answer; };
+    dtm.channel->React(Reaction::AnswerInsideCall);
     answer = [](int, auto&) { return Answer{u"2A", 0, 0}; };
     service.ReadParameter(10);
     EXPECT_EQ(Value(10), 42u);
@@ -364,7 +361,7 @@ TEST_F(HartCommunicationThreads, NoReadIsNotedAfterItIsOver) {
     Create(10);
     AddCommand(1, {}, {10});
     answer = [](int, auto&) { return Answer{u"05", 0, 0}; };
-    dtm.channel->reaction = [](auto&) { return ParentChannel::Reaction::AnswerFromOtherThread; };
+    dtm.channel->React(Reaction::Answer);
     std::atomic<int> queued = 0;
     const HANDLE frameThread = CreateThread([&] {
         const uint32_t start = SystemClock().GetTickCount();

@@ -13,6 +13,7 @@
 #include "DeviceModel/parameters/VirtualMemory.h"
 #include "fdt/OnlineDtm.h"
 #include "fdt/dtm/SilentFrame.h"
+#include "foundation/Conversions.h"
 #include "platform/text/Text.h"
 
 struct Journal {
@@ -49,7 +50,7 @@ class HartDevice : public testing::Test,
                    protected SilentOperations,
                    protected Clock {
   protected:
-    using Answer = ParentChannel::DeviceAnswer;
+    using Answer = ScriptedDevice::Answer;
     using Entries = std::vector<std::string>;
 
     class Dtm : public OnlineDtm {
@@ -72,7 +73,7 @@ class HartDevice : public testing::Test,
         factory.CreateNumericParameter(0, u"device_status", DataType::UInt8);
         provider.Initialize(&dtm, nullptr);
         access.SetProvider(&provider);
-        dtm.channel->device = [this](int command, const std::u16string& data) {
+        dtm.device->answer = [this](int command, const std::u16string& data) {
             journal.Add("command " + std::to_string(command), data);
             return answer(command, data);
         };

@@ -47,7 +47,7 @@ class Transfer : public HartDevice, protected CSilentDataSetPublisher, protected
     static Answer Reply(int command, const std::u16string& data) {
         return {command == 0 ? kIdentity : command == 1 ? u"0A0B" : command == 2 ? u"0C" : data, 0, 0};
     }
-    static Answer LostOnTheBus() { return {u"", 0x81, 0, u"CommunicationStatus"}; }
+    static Answer LostOnTheBus() { return {u"", 0x81, 0, true}; }
 
     uint32_t Saved(int32_t id) const {
         return dataSet.GetPrimitiveParameter(id)->GetValueWrapper()->GetUInt();
@@ -192,7 +192,7 @@ TEST_F(Transfer, ATransferStaysWithTheDeviceThatWasIdentified) {
     second.SetPostWriteAction(1);
     second.SetPostReadAction(1);
     runMethod = [&](int32_t) {
-        dtm.channel->Events()->OnAbort(_bstr_t(dtm.channel->reference).GetBSTR());
+        dtm.channel->EndConnections();
         return true;
     };
     EXPECT_FALSE(download.PerformDownloadToDevice(u"", isAborted));

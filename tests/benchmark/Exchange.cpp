@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "frame/ManualClock.h"
+#include "frame/SimulatedActuator.h"
 #include "frame/SimulatedChannel.h"
 #include "run/LineMeter.h"
 #include "run/Program.h"
@@ -13,7 +14,7 @@ int main() {
     LoadTextsAndSchemas();
     std::ostringstream output;
     Console console(output, output);
-    const auto channel = MakeObject<SimulatedChannel>(std::vector{std::make_shared<SimulatedActuator>()});
+    const auto channel = MakeObject<SimulatedChannel>(SimulatedLine{std::make_shared<SimulatedActuator>()});
     channel->React(Reaction::AnswerInsideCall);
     const ManualClock pauses;
     LineMeter meter(pauses);

@@ -1,3 +1,4 @@
+#include <list>
 #include <random>
 
 #include "fdt/HART/ConnectionScope.h"
@@ -10,8 +11,7 @@
 
 namespace {
 
-using Reaction = ParentChannel::Reaction;
-using Request = ParentChannel::Request;
+using Request = ScriptedChannel::Request;
 
 constexpr std::u16string_view kZeroReference = u"00000000-0000-0000-0000-000000000000";
 constexpr std::u16string_view kRequest = u"<FDT><DataExchangeRequest commandNumber=\"0\"/></FDT>";
@@ -49,11 +49,9 @@ class Follower : public IStateObserver {
     std::function<void(DTMState)> follow_;
 };
 
-auto Always(Reaction reaction) {
-    return [reaction](const Request&) { return reaction; };
-}
-auto On(std::u16string_view call, Reaction reaction) {
-    return [=](const Request& request) { return request.call == call ? reaction : Reaction::Answer; };
+// On the thread that is to serve the channel's calls, as a frame does.
+uint32_t Register(const com_ptr<IFdtCommunication>& channel) {
+    return GetGIT()->RegisterInterface(channel.Get(), IFdtCommunication::iid);
 }
 
 void ExpectIdle(HartRoad& road) {
@@ -63,9 +61,8 @@ void ExpectIdle(HartRoad& road) {
 }
 
 void ExpectThatItWorks(HartRoad& road) {
-    road.dtm.channel->reaction = Always(Reaction::AnswerFromOtherThread);
-    road.dtm.channel->reference = u"the connection";
-    road.dtm.channel->version = u"major='1' minor='2' release='1' build='0'";
+    road.dtm.channel->React(Reaction::Answer);
+    road.dtm.parent = road.dtm.channel;
     if (!road.hart.IsConnected()) road.hart.Connect();
     CDataExchangeStatus status;
     EXPECT_EQ(road.hart.DataExchange(33, status, u"0102"), u"0102");
@@ -74,14 +71,18 @@ void ExpectThatItWorks(HartRoad& road) {
 }
 
 TEST(HartAccessThreads, ConnectsExchangesAndDisconnects) {
-    for (const Reaction reaction : {Reaction::Answer, Reaction::AnswerFromOtherThread}) {
+    for (const Reaction reaction : {Reaction::Answer, Reaction::AnswerInsideCall}) {
         HartRoad road;
-        road.dtm.channel->reaction = Always(reaction);
+        int requests = 0;
+        road.dtm.channel->React([&](ChannelCall) {
+            ++requests;
+            return reaction;
+        });
 
         road.hart.Connect();
         EXPECT_TRUE(road.hart.IsConnected());
         EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::Connected);
-        EXPECT_EQ(road.provider.GetCommunicationReference(), u"the connection");
+        EXPECT_NE(road.provider.GetCommunicationReference(), u"");
         EXPECT_EQ(road.provider.GetParentFdtVersion().Compare({1, 2, 1, 0}), 0);
 
         CDataExchangeStatus status;
@@ -97,80 +98,80 @@ TEST(HartAccessThreads, ConnectsExchangesAndDisconnects) {
         EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::NotConnected);
         ExpectIdle(road);
         EXPECT_EQ(Raised([&] { road.hart.DataExchange(0, status, u""); }), "546 ");
-        EXPECT_EQ(road.dtm.channel->Requests().size(), 4u);
+        EXPECT_EQ(requests, 4);
 
-        road.dtm.channel->version = u"";
+        road.dtm.UseScript()->version = u"";
         road.hart.Connect();
         EXPECT_EQ(road.provider.GetParentFdtVersion().Compare({}), 0);
     }
 }
 
 TEST(HartAccessThreads, AFailedConnectLeavesTheWayFree) {
-    const struct {
-        Reaction reaction;
-        std::u16string_view reference, version;
-        std::string error;
-    } cases[] = {
-        {Reaction::Refuse, u"x", u"", "567 "},
-        {Reaction::Fail, u"x", u"", "549 -2147467259"},
-        {Reaction::Answer, kZeroReference, u"", "578 "},
-        {Reaction::AnswerFromOtherThread, u"", u"", "578 "},
-        {Reaction::AnswerFromOtherThread, u"x", u"major='1' minor='2' release='one' build='0'", "578 "},
-        {Reaction::Answer, u"x", u"major='1'", "578 "},
-        {Reaction::AnswerFromOtherThread, u"x", u"major='1", "578 "},
-    };
-    for (const auto& c : cases) {
-        SCOPED_TRACE(c.error + " " + text::ToUtf8(c.version));
-        HartRoad road;
-        road.dtm.channel->reaction = Always(c.reaction);
-        road.dtm.channel->reference = c.reference;
-        road.dtm.channel->version = c.version;
-        EXPECT_EQ(Raised([&] { road.hart.Connect(); }), c.error);
+    const auto expectFailure = [](HartRoad& road, const std::string& error) {
+        EXPECT_EQ(Raised([&] { road.hart.Connect(); }), error);
         EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::Failed);
         ExpectIdle(road);
         ExpectThatItWorks(road);
+    };
+    HartRoad road;
+    road.dtm.channel->React(Reaction::Refuse);
+    expectFailure(road, "567 ");
+    road.dtm.channel->React(Reaction::Fail);
+    expectFailure(road, "549 -2147467259");
+
+    const std::pair<std::u16string_view, std::u16string_view> malformed[] = {
+        {kZeroReference, u""}, {u"", u""},          {u"x", u"major='1' minor='2' release='one' build='0'"},
+        {u"x", u"major='1'"},  {u"x", u"major='1"},
+    };
+    for (const auto& [reference, version] : malformed) {
+        SCOPED_TRACE(text::ToUtf8(reference) + " " + text::ToUtf8(version));
+        const auto channel = road.dtm.UseScript();
+        channel->reference = reference;
+        channel->version = version;
+        expectFailure(road, "578 ");
     }
 }
 
 TEST(HartAccessThreads, AConnectionThatEndsBeforeItsAnswerComesIsNone) {
     HartRoad road;
-    ParentChannel& channel = *road.dtm.channel;
+    const auto channel = road.dtm.UseScript();
     std::vector<std::u16string> ended = {u"an earlier one", u"the connection", u"another"};
-    channel.reaction = [&](const Request&) {
+    channel->onRequest = [&](const Request& request) {
         for (const std::u16string& reference : std::exchange(ended, {}))
-            channel.Events()->OnAbort(_bstr_t(reference).GetBSTR());
-        return Reaction::AnswerFromOtherThread;
+            channel->events->OnAbort(_bstr_t(reference).GetBSTR());
+        channel->Answer(request);
     };
     EXPECT_EQ(Raised([&] { road.hart.Connect(); }), "578 ");
     EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::Failed);
     ExpectIdle(road);
     ended = {u"an earlier one"};
     road.hart.Connect();
+    road.hart.Disconnect();
     ExpectThatItWorks(road);
 }
 
 // The channel gives each connection the same reference.
 TEST(HartAccessThreads, AScopeStaysWithTheConnectionOfItsFirstExchange) {
     HartRoad road, other;
+    const auto channel = road.dtm.UseScript();
     CDataExchangeStatus status;
     const auto exchange = [&] { road.hart.DataExchange(0, status, u""); };
-    const auto abort = [&] { road.dtm.channel->Events()->OnAbort(_bstr_t(u"the connection").GetBSTR()); };
     {
         const CConnectionScope outer(&road.hart);
         road.hart.Connect();
-        abort();
+        channel->EndConnection();
         road.hart.Connect();  // nobody has been talked to yet
         {
             const CConnectionScope inner(&road.hart);
             exchange();
             EXPECT_FALSE(inner.HasEnded());
         }
-        abort();
+        channel->EndConnection();
         EXPECT_TRUE(outer.HasEnded());
-        const size_t sent = road.dtm.channel->Requests().size();
+        const size_t sent = channel->requests.size();
         EXPECT_EQ(Raised(exchange), "578 ");
         EXPECT_EQ(Raised([&] { road.hart.Connect(); }), "578 ");
-        EXPECT_EQ(road.dtm.channel->Requests().size(), sent);
+        EXPECT_EQ(channel->requests.size(), sent);
 
         Background([&] {
             road.hart.Connect();
@@ -183,36 +184,24 @@ TEST(HartAccessThreads, AScopeStaysWithTheConnectionOfItsFirstExchange) {
         ExpectThatItWorks(other);
     }
     exchange();
-    ExpectThatItWorks(road);
 }
 
 TEST(HartAccessThreads, AFailedExchangeOrDisconnectLeavesTheWayFree) {
     HartRoad road;
-    ParentChannel& channel = *road.dtm.channel;
+    SimulatedChannel& channel = *road.dtm.channel;
     CDataExchangeStatus status;
     const auto exchange = [&] { road.hart.DataExchange(1, status, u""); };
 
     road.hart.Connect();
-    channel.reaction = Always(Reaction::Refuse);
+    channel.React(Reaction::Refuse);
     EXPECT_EQ(Raised(exchange), "567 ");
     EXPECT_EQ(Raised([&] { road.hart.Disconnect(); }), "567 ");
     EXPECT_TRUE(road.hart.IsConnected());
-    channel.reaction = Always(Reaction::Fail);
+    channel.React(Reaction::Fail);
     EXPECT_EQ(Raised(exchange), "549 -2147467259");
 
-    channel.reaction = Always(Reaction::Answer);
-    for (const std::u16string& refusal :
-         {BuildCommunicationErrorXml(5, u"V-101", u"", u"", u""),
-          std::u16string(u"<FDT><CommunicationError communicationError='busy'/></FDT>"),
-          std::u16string(u"<x:FDT xmlns:x='x'><x:Error communicationError='busy'/></x:FDT>")}) {
-        channel.disconnectAnswer = refusal;
-        EXPECT_EQ(Raised([&] { road.hart.Disconnect(); }), "563 " + text::ToUtf8(refusal));
-        EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::Connected);
-    }
-    channel.disconnectAnswer = u"<FDT/>";
-
     Follower follower(road.dtm, [](DTMState) {});
-    channel.reaction = Always(Reaction::AbortFromOtherThread);
+    channel.React(Reaction::Abort);
     EXPECT_EQ(Raised(exchange), "568 3");
     EXPECT_EQ(follower.lastReason, BuildCommunicationErrorXml(1, u"V-101", u"", u"", u""));
     EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::Failed);
@@ -221,30 +210,44 @@ TEST(HartAccessThreads, AFailedExchangeOrDisconnectLeavesTheWayFree) {
     road.dtm.GetStateTracker().RemoveAllTriggers();
 }
 
+TEST(HartAccess, ADisconnectThatIsRefusedInTheAnswerIsReported) {
+    HartRoad road;
+    const auto channel = road.dtm.UseScript();
+    road.hart.Connect();
+    for (const std::u16string& refusal :
+         {BuildCommunicationErrorXml(5, u"V-101", u"", u"", u""),
+          std::u16string(u"<FDT><CommunicationError communicationError='busy'/></FDT>"),
+          std::u16string(u"<x:FDT xmlns:x='x'><x:Error communicationError='busy'/></x:FDT>")}) {
+        channel->disconnectResponse = refusal;
+        EXPECT_EQ(Raised([&] { road.hart.Disconnect(); }), "563 " + text::ToUtf8(refusal));
+        EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::Connected);
+    }
+    channel->disconnectResponse = u"<FDT/>";
+    road.hart.Disconnect();
+    ExpectIdle(road);
+}
+
 TEST(HartAccessThreads, ASilentChannelKeepsNobodyOnceSomebodyElseEndsIt) {
     const struct {
         const char* by;
         std::function<void(HartRoad&)> end;
     } ends[] = {
         {"an abort of the DTM", [](HartRoad& road) { road.hart.Abort(); }},
-        {"an abort of the channel",
-         [](HartRoad& road) {
-             road.dtm.channel->Events()->OnAbort(
-                 _bstr_t(road.provider.GetCommunicationReference()).GetBSTR());
-         }},
+        {"an abort of the channel", [](HartRoad& road) { road.dtm.channel->EndConnections(); }},
         {"the end of the communication", [](HartRoad& road) { road.provider.Uninitialize(); }},
         {"another connect", [](HartRoad& road) { road.provider.FlushResponses(); }},
     };
-    for (const char16_t* const call : {u"Connect", u"Transaction", u"Disconnect"}) {
+    for (const ChannelCall silent :
+         {ChannelCall::Connect, ChannelCall::Transaction, ChannelCall::Disconnect}) {
         for (const auto& [by, end] : ends) {
-            SCOPED_TRACE(text::ToUtf8(call) + " ended by " + by);
+            SCOPED_TRACE(testing::Message() << static_cast<int>(silent) << " ended by " << by);
             HartRoad road;
             const HANDLE sent = CreateEvent(true, false);
-            road.dtm.channel->reaction = [&](const Request& request) {
-                if (request.call != call) return Reaction::Answer;
+            road.dtm.channel->React([&](ChannelCall call) {
+                if (call != silent) return Reaction::AnswerInsideCall;
                 SetEvent(sent);
                 return Reaction::KeepSilent;
-            };
+            });
             std::string error;
             Background work([&] {
                 error = Raised([&] {
@@ -272,11 +275,11 @@ TEST(HartAccessThreads, ASilentChannelKeepsNobodyOnceSomebodyElseEndsIt) {
 TEST(HartAccessThreads, ADisconnectEndsWhatTheDeviceStillOwes) {
     HartRoad road;
     const HANDLE sent = CreateEvent(true, false);
-    road.dtm.channel->reaction = [&](const Request& request) {
-        if (request.call != u"Transaction") return Reaction::Answer;
+    road.dtm.channel->React([&](ChannelCall call) {
+        if (call != ChannelCall::Transaction) return Reaction::AnswerInsideCall;
         SetEvent(sent);
         return Reaction::KeepSilent;
-    };
+    });
     road.hart.Connect();
     Background work([&] {
         CDataExchangeStatus status;
@@ -290,6 +293,7 @@ TEST(HartAccessThreads, ADisconnectEndsWhatTheDeviceStillOwes) {
 
 TEST(HartAccess, AnAnswerThatIsFlushedBeforeItsThreadWaitsIsNotWaitedFor) {
     HartRoad road;
+    road.dtm.UseScript();
     road.hart.Connect();
     road.provider.TransactionRequest(u"id", kRequest, false, false);
     road.provider.FlushResponses();
@@ -299,32 +303,32 @@ TEST(HartAccess, AnAnswerThatIsFlushedBeforeItsThreadWaitsIsNotWaitedFor) {
 
 TEST(HartAccess, ATimeOutForgetsTheRequestUnlessItIsKept) {
     HartRoad road;
+    const auto channel = road.dtm.UseScript();
+    const auto answerNow = std::exchange(channel->onRequest, [](const Request&) {});
     RequestItem answer;
-    ParentChannel& channel = *road.dtm.channel;
-    channel.reaction = Always(Reaction::KeepSilent);
     road.provider.ConnectRequest(u"connect", HartProtocolId, u"<FDT/>");
     EXPECT_EQ(road.provider.Wait(u"connect", answer, 0), WaitResult::TimedOut);
     EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::NotConnected);
-    channel.Answer(channel.Requests().back());
+    channel->Answer(channel->requests.back());
     ExpectIdle(road);
 
-    channel.reaction = Always(Reaction::Answer);
+    const auto keepSilent = std::exchange(channel->onRequest, answerNow);
     road.hart.Connect();
-    channel.reaction = Always(Reaction::KeepSilent);
+    channel->onRequest = keepSilent;
     road.provider.TransactionRequest(u"kept", kRequest, true, false);
     EXPECT_EQ(road.provider.Wait(u"kept", answer, 0), WaitResult::TimedOut);
     for (int i = 0; i < 2; ++i) {
-        channel.Answer(channel.Requests().back());
+        channel->Answer(channel->requests.back());
         EXPECT_EQ(road.provider.Wait(u"kept", answer, INFINITE), WaitResult::Answered);
     }
 }
 
 TEST(HartAccess, AConnectThatTheDtmNoLongerWantsFailsAndBlocksNothing) {
     HartRoad road;
-    road.dtm.channel->reaction = [&](const Request&) {
+    road.dtm.channel->React([&](ChannelCall) {
         road.dtm.SetState(DTMState::CommunicationSet, true, u"");
-        return Reaction::Answer;
-    };
+        return Reaction::AnswerInsideCall;
+    });
     EXPECT_EQ(Raised([&] { road.hart.Connect(); }), "568 3");
     ExpectIdle(road);
     ExpectThatItWorks(road);
@@ -333,9 +337,10 @@ TEST(HartAccess, AConnectThatTheDtmNoLongerWantsFailsAndBlocksNothing) {
 TEST(HartAccess, WithoutAWayBackNothingIsSent) {
     RegisterClass(CLSID_CommunicationEventsProxy, nullptr);
     HartRoad road;
+    const auto channel = road.dtm.UseScript();
     RegisterCommunicationEventsProxy();
     EXPECT_EQ(Raised([&] { road.hart.Connect(); }), "534 IFdtCommunicationEvents");
-    EXPECT_TRUE(road.dtm.channel->Requests().empty());
+    EXPECT_TRUE(channel->requests.empty());
     ExpectIdle(road);
 
     CCommunicationProviderEx provider;
@@ -345,17 +350,18 @@ TEST(HartAccess, WithoutAWayBackNothingIsSent) {
     EXPECT_EQ(Raised([&] { provider.SequenceBegin(u""); }), "528 ");
     provider.Initialize(&road.dtm, nullptr, 7);
     EXPECT_EQ(Raised([&] { provider.SequenceBegin(u""); }), "546 ");
-    road.dtm.channel = nullptr;
+    road.dtm.parent = nullptr;
     EXPECT_EQ(Raised([&] { provider.GetSupportedProtocols(); }), "542 ");
 }
 
 TEST(HartAccess, TheShutdownAbortsTheConnectionWhateverItsReferenceHolds) {
     HartRoad road;
-    road.dtm.channel->reference = u"a&apos;b&lt;&amp;";
+    const auto channel = road.dtm.UseScript();
+    channel->reference = u"a&apos;b&lt;&amp;";
     road.hart.Connect();
     EXPECT_EQ(road.provider.GetCommunicationReference(), u"a'b<&");
     road.provider.Uninitialize();
-    EXPECT_EQ(road.dtm.channel->Requests().back().document,
+    EXPECT_EQ(channel->requests.back().document,
               u"<?xml version=\"1.0\"?>\n<FDT><Abort communicationReference=\"a'b&lt;&amp;\"/></FDT>");
     ExpectIdle(road);
     EXPECT_EQ(Raised([&] { road.hart.Connect(); }), "528 ");
@@ -364,27 +370,28 @@ TEST(HartAccess, TheShutdownAbortsTheConnectionWhateverItsReferenceHolds) {
 TEST(HartAccess, TheShutdownEndsTheConnectionEvenWhenTheFrameHasGone) {
     struct : OnlineDtm {
         com_ptr<IFdtCommunication> GetCommunication() override {
-            if (!channel) throw _com_error(RPC_E_DISCONNECTED);
-            return channel;
+            if (!parent) throw _com_error(RPC_E_DISCONNECTED);
+            return parent;
         }
     } dtm;
     HartRoad road;
     road.provider.Initialize(&dtm, nullptr);
     road.hart.Connect();
-    dtm.channel = nullptr;
+    dtm.parent = nullptr;
     road.provider.Uninitialize();
     EXPECT_EQ(dtm.GetState(), DTMState::CommunicationSet);
 }
 
 TEST(HartAccess, ALateCallbackFindsNobody) {
     OnlineDtm dtm;
+    const auto channel = dtm.UseScript();
     {
         CCommunicationProviderEx provider;
         provider.Initialize(&dtm, nullptr);
         provider.ConnectRequest(u"id", HartProtocolId, u"<FDT/>");
     }
-    EXPECT_EQ(dtm.channel->Events()->OnAbort(_bstr_t(u"the connection").GetBSTR()), S_OK);
-    dtm.channel->Answer(dtm.channel->Requests().back());
+    EXPECT_EQ(channel->events->OnAbort(_bstr_t(u"the connection").GetBSTR()), S_OK);
+    channel->Answer(channel->requests.back());
 }
 
 TEST(HartAccessThreads, TheProviderGoesOnlyAfterTheCallbacksInProgress) {
@@ -397,20 +404,18 @@ TEST(HartAccessThreads, TheProviderGoesOnlyAfterTheCallbacksInProgress) {
         WaitForSingleObject(CreateEvent(true, false), 20);
         done = true;
     });
-    dtm.channel->reaction = Always(Reaction::AnswerFromOtherThread);
+    dtm.channel->React(Reaction::Answer);
     {
         CCommunicationProviderEx provider;
         provider.Initialize(&dtm, nullptr);
-        provider.ConnectRequest(u"id", HartProtocolId, u"<FDT/>");
+        provider.ConnectRequest(u"id", HartProtocolId, CHartXMLBuilder().CreateConnectRequest(u"V", 0, u""));
         WaitForSingleObject(inside, INFINITE);
     }
     EXPECT_TRUE(done);
-    dtm.channel->WaitForThreads();
 }
 
 TEST(HartAccessThreads, WhoFollowsTheStateMayAskForItOnAnotherThread) {
     HartRoad road;
-    road.dtm.channel->reaction = Always(Reaction::AnswerFromOtherThread);
     int changes = 0;
     Follower follower(road.dtm, [&](DTMState) {
         Background question([&] {
@@ -429,35 +434,42 @@ TEST(HartAccessThreads, WhoFollowsTheStateMayAskForItOnAnotherThread) {
 // doing.
 TEST(HartAccessThreads, AFrameThatHoldsTheChannelIsNeverLockedOut) {
     HartRoad road;
+    const auto channel = MakeObject<ScriptedChannel>();
+    std::list<Background> answers;  // they come from elsewhere
+    channel->onRequest = [&](const Request& request) {
+        answers.emplace_back([&, request] { channel->Answer(request); });
+    };
     ApartmentThread frame;
-    frame.Do([&] {
-        road.dtm.channel->isFreeThreaded = false;
-        const com_ptr<IFdtCommunication> channel = road.dtm.channel;
-        road.dtm.channelCookie = GetGIT()->RegisterInterface(channel.Get(), IFdtCommunication::iid);
-    });
+    frame.Do([&] { road.dtm.parentCookie = Register(channel); });
     const auto askFrame = [&] { road.dtm.GetCommunication()->GetSupportedProtocols(_bstr_t().GetAddress()); };
 
-    // The frame itself makes the calls; the answers come from elsewhere.
+    // The frame itself makes the calls.
     Follower follower(road.dtm, [&](DTMState) { askFrame(); });
-    frame.Do([&] { ExpectThatItWorks(road); });
+    frame.Do([&] {
+        road.hart.Connect();
+        road.hart.Disconnect();
+        ExpectIdle(road);
+    });
     road.dtm.GetStateTracker().RemoveAllTriggers();
 
     // The frame reports an abort just when the DTM, going offline, asks it something.
     Follower leaving(road.dtm, [&](DTMState state) {
         if (state != DTMState::GoingOffline) return;
-        frame.Post([&] { road.dtm.channel->Events()->OnAbort(_bstr_t(u"the connection").GetBSTR()); });
+        frame.Post([&] { channel->EndConnection(); });
         askFrame();
     });
-    road.dtm.channel->reaction = On(u"Disconnect", Reaction::KeepSilent);
-    Background work([&] {
+    const auto answer = channel->onRequest;
+    channel->onRequest = [&](const Request& request) {
+        if (request.call != u"Disconnect") answer(request);
+    };
+    Background([&] {
         CoInitialize();
         road.hart.Connect();
         EXPECT_EQ(Raised([&] { road.hart.Disconnect(); }).substr(0, 4), "568 ");
         CoUninitialize();
-    });
-    work.Join();
+    }).Join();
     ExpectIdle(road);
-    GetGIT()->RevokeInterface(road.dtm.channelCookie);
+    GetGIT()->RevokeInterface(road.dtm.parentCookie);
 }
 
 // The end comes while the others still hear of the beginning, on the thread that tells them.
@@ -473,7 +485,7 @@ TEST(HartAccessThreads, AConnectionMayEndWhileItsChangeOfStateIsTold) {
         Follower follower(road.dtm, [&](DTMState state) {
             if (state == c.state) road.hart.Abort();
         });
-        road.dtm.channel->reaction = On(u"Disconnect", Reaction::KeepSilent);
+        road.dtm.channel->React(ChannelCall::Disconnect, Reaction::KeepSilent);
         EXPECT_EQ(Raised([&] {
                       road.hart.Connect();
                       road.hart.Disconnect();
@@ -491,35 +503,27 @@ TEST(HartAccessThreads, AConnectionMayEndWhileItsChangeOfStateIsTold) {
 TEST(HartAccessThreads, AThreadThatTellsAChangeOfStateCanHearOfAnAbort) {
     HartRoad road;
     ApartmentThread frame, other;
-    const auto makeChannel = [](ApartmentThread& home, com_ptr<ParentChannel>& channel) {
-        uint32_t cookie = 0;
-        home.Do([&] {
-            channel = MakeObject<ParentChannel>();
-            channel->isFreeThreaded = false;
-            const com_ptr<IFdtCommunication> registered = channel;
-            cookie = GetGIT()->RegisterInterface(registered.Get(), IFdtCommunication::iid);
-        });
-        return cookie;
-    };
+    const auto channel = MakeObject<ScriptedChannel>(), listener = MakeObject<ScriptedChannel>();
+    uint32_t listenerCookie = 0;
+    frame.Do([&] { road.dtm.parentCookie = Register(channel); });
+    other.Do([&] { listenerCookie = Register(listener); });
     const auto ask = [](uint32_t cookie) {
         VARIANT_BOOL result;
         GetGIT()->GetInterface<IFdtCommunication>(cookie)->SequenceBegin(nullptr, &result);
     };
-    com_ptr<ParentChannel> listener;
-    const uint32_t listenerCookie = makeChannel(other, listener);
-    road.dtm.channelCookie = makeChannel(frame, road.dtm.channel);
-    road.dtm.channel->reaction = [&](const Request& request) {
-        if (request.call != u"SequenceBegin") return Reaction::Answer;
-        road.dtm.channel->Events()->OnAbort(_bstr_t(u"the connection").GetBSTR());
-        return Reaction::KeepSilent;
+    const auto answer = channel->onRequest;
+    channel->onRequest = [&](const Request& request) {
+        if (request.call == u"SequenceBegin")
+            channel->EndConnection();
+        else
+            answer(request);
     };
-    listener->reaction = [&](const Request&) {
+    listener->onRequest = [&](const Request&) {
         Background third([&] {
             CoInitialize();
-            ask(road.dtm.channelCookie);
+            ask(road.dtm.parentCookie);
             CoUninitialize();
         });
-        return Reaction::KeepSilent;
     };
     Follower follower(road.dtm, [&](DTMState state) {
         if (state == DTMState::Online) ask(listenerCookie);
@@ -530,7 +534,7 @@ TEST(HartAccessThreads, AThreadThatTellsAChangeOfStateCanHearOfAnAbort) {
         ExpectIdle(road);
     });
     GetGIT()->RevokeInterface(listenerCookie);
-    GetGIT()->RevokeInterface(road.dtm.channelCookie);
+    GetGIT()->RevokeInterface(road.dtm.parentCookie);
 }
 
 TEST(HartAccessThreads, OneThreadOwnsTheChannelAsOftenAsItLikes) {
@@ -563,11 +567,9 @@ TEST(HartAccess, ConfidentialDataStayOutOfTheLog) {
     EXPECT_THAT(hidden, testing::HasSubstr("byteArray=\"4 bytes\""));
     EXPECT_THAT(hidden, testing::Not(testing::HasSubstr("5EC12E70")));
 
-    road.dtm.channel->reaction = [&](const Request& request) {
-        road.dtm.channel->Events()->OnTransactionResponse(_bstr_t(request.invokeId).GetBSTR(),
-                                                          _bstr_t(u"<FDT byteArray='5EC12E70'>").GetBSTR());
-        return Reaction::KeepSilent;
-    };
+    road.hart.Disconnect();
+    road.dtm.UseScript()->transactionResponse = u"<FDT byteArray='5EC12E70'>";
+    road.hart.Connect();
     const auto exchange = [&](bool confidential) {
         return Raised([&] { road.hart.DataExchange(152, status, u"", confidential); });
     };
@@ -600,14 +602,14 @@ TEST(HartAccess, WithoutAProviderEverythingIsRefusedAndAnAbortIsQuiet) {
 TEST(HartAccessThreads, RandomMisbehaviourNeverEndsInAHang) {
     HartRoad road;
     const HANDLE silence = CreateEvent(false, false);
-    road.dtm.channel->reaction = [&](const Request& request) {
+    road.dtm.channel->React([&](ChannelCall call) {
         static thread_local std::minstd_rand random(GetCurrentThreadId());
         const auto reaction = static_cast<Reaction>(random() % 6);
-        if (reaction != Reaction::KeepSilent && reaction != Reaction::AbortFromOtherThread) return reaction;
-        if (request.call == u"Disconnect") return Reaction::Answer;  // it is the closing thread that waits
+        if (reaction != Reaction::KeepSilent && reaction != Reaction::Abort) return reaction;
+        if (call == ChannelCall::Disconnect) return Reaction::Answer;  // it is the closing thread that waits
         SetEvent(silence);
         return reaction;
-    };
+    });
     std::atomic<int> working = 2;
     std::atomic<int> exchanges = 0;
     const auto work = [&] {
@@ -636,7 +638,6 @@ TEST(HartAccessThreads, RandomMisbehaviourNeverEndsInAHang) {
         });
     }
     EXPECT_GT(exchanges, 0);
-    road.dtm.channel->WaitForThreads();
     road.hart.Abort();
     ExpectIdle(road);
     ExpectThatItWorks(road);

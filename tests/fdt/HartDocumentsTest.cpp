@@ -129,18 +129,19 @@ TEST(HartAccess, RequestsAreBuiltForTheOldestVersionOnTheWay) {
     GetXMLLoader()->AddSchemas(folder.Path(), {u"FDTHARTCommunicationSchema.xml"});
 
     HartRoad road;
+    const auto channel = road.dtm.UseScript();
     const auto connect = [&](const SchemaVersion& version) {
         road.hart.Connect(u"V", 1, u"system", version);
-        const std::u16string request = road.dtm.channel->Requests().back().document;
+        const std::u16string request = channel->requests.back().document;
         road.hart.Disconnect();
         return request.find(u"systemTag") != request.npos;
     };
     EXPECT_FALSE(connect({1, 2, 0, 0}));
     EXPECT_TRUE(connect({1, 3, 0, 0}));
-    road.dtm.channel->version = u"major='1' minor='2' release='0' build='0'";
+    channel->version = u"major='1' minor='2' release='0' build='0'";
     EXPECT_TRUE(connect({1, 2, 1, 0}));
     road.hart.Connect();
-    EXPECT_EQ(road.dtm.channel->Requests().back().document.find(u"systemTag"), std::u16string::npos);
+    EXPECT_EQ(channel->requests.back().document.find(u"systemTag"), std::u16string::npos);
     GetXMLLoader()->ReleaseSchemaCache();
 }
 

@@ -6,19 +6,32 @@
 #include "fdt/dtm/FdtInterfaceAccess.h"
 #include "fdt/dtm/SilentDTMStatus.h"
 #include "foundation/GIT.h"
-#include "support/ParentChannel.h"
+#include "frame/SimulatedChannel.h"
+#include "support/ScriptedChannel.h"
+#include "support/ScriptedDevice.h"
 
 class OnlineDtm : public CSilentDTMStatus, public IFdtInterfaceAccess {
   public:
-    OnlineDtm() { SetState(DTMState::CommunicationSet, true, u""); }
+    OnlineDtm() {
+        SetState(DTMState::CommunicationSet, true, u"");
+        channel->React(Reaction::AnswerInsideCall);
+    }
 
     std::u16string GetDeviceTag() const override { return u"V-101"; }
     com_ptr<IFdtCommunication> GetCommunication() override {
-        return channelCookie ? GetGIT()->GetInterface<IFdtCommunication>(channelCookie) : channel;
+        return parentCookie ? GetGIT()->GetInterface<IFdtCommunication>(parentCookie) : parent;
     }
 
-    uint32_t channelCookie = 0;  // of a channel that lives on a thread of its own
-    com_ptr<ParentChannel> channel = MakeObject<ParentChannel>();
+    com_ptr<ScriptedChannel> UseScript() {
+        auto script = MakeObject<ScriptedChannel>();
+        parent = script;
+        return script;
+    }
+
+    const std::shared_ptr<ScriptedDevice> device = std::make_shared<ScriptedDevice>();
+    const com_ptr<SimulatedChannel> channel = MakeObject<SimulatedChannel>(SimulatedLine{device});
+    com_ptr<IFdtCommunication> parent = channel;  // what the frame gives
+    uint32_t parentCookie = 0;                    // in place of it, when it lives on a thread of its own
 };
 
 // The whole way from a blocking HART call to the channel and back.
@@ -26,7 +39,6 @@ struct HartRoad {
     HartRoad() {
         provider.Initialize(&dtm, nullptr);
         hart.SetProvider(&provider);
-        hart.SetConnectionParameters(u"V-101", 5, u"");
     }
 
     OnlineDtm dtm;

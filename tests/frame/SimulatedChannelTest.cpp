@@ -5,6 +5,7 @@
 #include <random>
 
 #include "frame/ManualClock.h"
+#include "frame/SimulatedActuator.h"
 #include "platform/com/Classes.h"
 #include "platform/files/Files.h"
 #include "platform/text/Format.h"
@@ -94,7 +95,7 @@ class Master {
   public:
     explicit Master(const Clock& clock = SystemClock())
         : actuator(std::make_shared<SimulatedActuator>(3, clock)),
-          channel(MakeObject<SimulatedChannel>(std::vector{actuator}, clock)) {}
+          channel(MakeObject<SimulatedChannel>(SimulatedLine{actuator}, clock)) {}
 
     std::string Connect(int32_t address = 3) {
         const _bstr_t request =

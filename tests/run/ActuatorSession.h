@@ -6,6 +6,7 @@
 #include "DeviceModel/parameters/BinaryBuffer.h"
 #include "DeviceModel/services/PersistenceService.h"
 #include "frame/ManualClock.h"
+#include "frame/SimulatedActuator.h"
 #include "frame/SimulatedChannel.h"
 #include "run/LineMeter.h"
 #include "run/Program.h"
@@ -37,7 +38,7 @@ class ActuatorSession : public testing::Test {
     std::ostringstream output;
     Console console{output, output};
     const std::shared_ptr<SimulatedActuator> actuator = std::make_shared<SimulatedActuator>();
-    const com_ptr<SimulatedChannel> channel = MakeObject<SimulatedChannel>(std::vector{actuator});
+    const com_ptr<SimulatedChannel> channel = MakeObject<SimulatedChannel>(SimulatedLine{actuator});
     ManualClock pauses;  // cost no time
     LineMeter meter{pauses};
     CConsoleFrame frame{console, meter.Watch(channel)};

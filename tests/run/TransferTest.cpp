@@ -214,7 +214,7 @@ struct EventfulClock : ManualClock {
 // goes on.
 TEST_F(ActuatorSession, ATransferNeverGoesOnWithAnotherActuator) {
     const auto other = std::make_shared<SimulatedActuator>(uint8_t{1});
-    CConsoleFrame plant{console, MakeObject<SimulatedChannel>(std::vector{actuator, other})};
+    CConsoleFrame plant{console, MakeObject<SimulatedChannel>(SimulatedLine{actuator, other})};
     EventfulClock clock;
     Session busySession(plant, 0, clock);
     CHartAccessSynchron& access = busySession.GetAccess();
