@@ -22,18 +22,18 @@ Value ToValue(const Entry<Value> (&table)[Size], std::u16string_view text, Value
     return otherwise;
 }
 
-constexpr Entry<int32_t> kCommunicationErrors[] = {
-    {1, u"abort"},
-    {2, u"noConnection"},
-    {3, u"invalidCommunicationReference"},
-    {4, u"notSupportedFeature"},
-    {5, u"busy"},
-    {6, u"noParallelServices"},
-    {7, u"timeout"},
-    {8, u"noPendingRequest"},
-    {9, u"dtmSpecific"},
-    {10, u"unknownError"},
-    {11, u"sequenceTimeExpired"},
+constexpr Entry<CommunicationError> kCommunicationErrors[] = {
+    {CommunicationError::Abort, u"abort"},
+    {CommunicationError::NoConnection, u"noConnection"},
+    {CommunicationError::InvalidCommunicationReference, u"invalidCommunicationReference"},
+    {CommunicationError::NotSupportedFeature, u"notSupportedFeature"},
+    {CommunicationError::Busy, u"busy"},
+    {CommunicationError::NoParallelServices, u"noParallelServices"},
+    {CommunicationError::Timeout, u"timeout"},
+    {CommunicationError::NoPendingRequest, u"noPendingRequest"},
+    {CommunicationError::DtmSpecific, u"dtmSpecific"},
+    {CommunicationError::UnknownError, u"unknownError"},
+    {CommunicationError::SequenceTimeExpired, u"sequenceTimeExpired"},
 };
 
 constexpr Entry<MessageType> kMessageTypes[] = {
@@ -146,7 +146,7 @@ constexpr Entry<LogLevel> kLogLevels[] = {
 
 }  // namespace
 
-std::u16string CommunicationErrorToString(int32_t error) {
+std::u16string CommunicationErrorToString(CommunicationError error) {
     return ToText(kCommunicationErrors, error);
 }
 

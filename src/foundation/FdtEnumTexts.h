@@ -8,6 +8,22 @@
 
 #include "foundation/Logger.h"
 
+// Why a channel doesn't serve a request.
+enum class CommunicationError {
+    None,
+    Abort,
+    NoConnection,
+    InvalidCommunicationReference,
+    NotSupportedFeature,
+    Busy,
+    NoParallelServices,
+    Timeout,
+    NoPendingRequest,
+    DtmSpecific,
+    UnknownError,
+    SequenceTimeExpired
+};
+
 enum class MessageType { Exclamation, Information, Question, Stop };
 
 enum class MessageButtons { AbortRetryIgnore, Ok, OkCancel, RetryCancel, YesNo, YesNoCancel };
@@ -62,7 +78,7 @@ enum class ApplicationId {
     NetworkManagement
 };
 
-std::u16string CommunicationErrorToString(int32_t error);
+std::u16string CommunicationErrorToString(CommunicationError error);
 std::u16string MessageTypeToString(MessageType type);
 std::u16string MessageButtonsToString(MessageButtons buttons);
 std::u16string MessageButtonToString(DefaultButton button);

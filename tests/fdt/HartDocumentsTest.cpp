@@ -76,12 +76,13 @@ TEST(HartDocuments, AnswersAreReadWhateverTheirDefaultNamespaceIs) {
 }
 
 TEST(HartDocuments, CommunicationErrorsAreWrittenAndRecognised) {
-    const std::u16string error = BuildCommunicationErrorXml(7, u"V-101", u"", u"no <answer>", u"");
+    const std::u16string error =
+        BuildCommunicationErrorXml(CommunicationError::Timeout, u"V-101", u"", u"no <answer>", u"");
     EXPECT_THAT(text::ToUtf8(error), testing::HasSubstr(" communicationError=\"timeout\" tag=\"V-101\" "
                                                         "descriptor=\"no &lt;answer&gt;\""));
     EXPECT_TRUE(ContainsCommunicationError(error));
-    EXPECT_TRUE(ContainsCommunicationError(
-        BuildCommunicationErrorXml(99, u"", u"1", u"", u"x-schema:FDTHARTCommunicationSchema.xml")));
+    EXPECT_TRUE(ContainsCommunicationError(BuildCommunicationErrorXml(
+        CommunicationError::None, u"", u"1", u"", u"x-schema:FDTHARTCommunicationSchema.xml")));
     EXPECT_FALSE(ContainsCommunicationError(u"<FDT><CommunicationError/></FDT>"));
 }
 

@@ -3,8 +3,8 @@
 namespace {
 
 TEST(FdtEnumTexts, UnknownValuesGiveTheDefaultOfTheirEnumeration) {
-    EXPECT_EQ(CommunicationErrorToString(11), u"sequenceTimeExpired");
-    EXPECT_EQ(CommunicationErrorToString(0), u"");
+    EXPECT_EQ(CommunicationErrorToString(CommunicationError::SequenceTimeExpired), u"sequenceTimeExpired");
+    EXPECT_EQ(CommunicationErrorToString(CommunicationError::None), u"");
     EXPECT_EQ(MessageTypeToString(MessageType{99}), u"messageInformation");
     EXPECT_EQ(MessageButtonsToString(MessageButtons{-1}), u"buttonsOk");
     EXPECT_EQ(OperationPhaseToString(OperationPhase::None), u"notSupported");

@@ -35,10 +35,6 @@ constexpr ProxyClass kProxyClasses[] = {
     {3, "{5F2650D9-9672-4A24-AEED-1021706D4857}"_guid, "{5F88F7D8-5FB8-4CAA-9A5F-E149774C4210}"_guid},
 };
 
-// Of the communication errors that CommunicationErrorToString knows.
-constexpr int32_t kErrorAbort = 1;
-constexpr int32_t kErrorNoConnection = 2;
-
 constexpr std::u16string_view kNoReference = u"00000000-0000-0000-0000-000000000000";
 
 void CheckAccepted(HRESULT hr, VARIANT_BOOL accepted, const Location& caller) {
@@ -367,8 +363,9 @@ void CCommunicationProviderEx::SetDisconnected() {
 
 void CCommunicationProviderEx::SetCommunicationFailed(std::u16string_view reason) {
     MoveTo(DTMState::CommunicationSet, ConnectionState::Failed,
-           reason.empty() ? BuildCommunicationErrorXml(kErrorNoConnection, GetTag(), u"", u"", u"")
-                          : std::u16string(reason));
+           reason.empty()
+               ? BuildCommunicationErrorXml(CommunicationError::NoConnection, GetTag(), u"", u"", u"")
+               : std::u16string(reason));
 }
 
 // A connect or disconnect that gets no answer leaves the connection as it was before.
@@ -437,7 +434,7 @@ void CCommunicationProviderEx::OnAbort(BSTR communicationReference) {
 }
 
 void CCommunicationProviderEx::ReportAbortedConnection() {
-    SetCommunicationFailed(BuildCommunicationErrorXml(kErrorAbort, GetTag(), u"", u"", u""));
+    SetCommunicationFailed(BuildCommunicationErrorXml(CommunicationError::Abort, GetTag(), u"", u"", u""));
 }
 
 void CCommunicationProviderEx::OnConnectResponse(BSTR invokeId, BSTR response) {

@@ -1,7 +1,6 @@
 #include "fdt/HART/HartDocuments.h"
 
 #include "foundation/Conversions.h"
-#include "foundation/FdtEnumTexts.h"
 #include "foundation/Guards.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XmlBuilder.h"
@@ -103,7 +102,7 @@ bool ContainsCommunicationError(std::u16string_view response) {
     return bool(LoadXml(response)->selectSingleNode(u"//fdt:CommunicationError | //@communicationError"));
 }
 
-std::u16string BuildCommunicationErrorXml(int32_t communicationError, std::u16string_view tag,
+std::u16string BuildCommunicationErrorXml(CommunicationError communicationError, std::u16string_view tag,
                                           std::u16string_view errorCode, std::u16string_view descriptor,
                                           std::u16string_view rootNamespace) {
     const CXmlBuilder root(u"<FDT/>");

@@ -7,6 +7,7 @@
 
 #include "fdt/HART/DataExchangeStatus.h"
 #include "fdt/HART/SchemaVersion.h"
+#include "foundation/FdtEnumTexts.h"
 #include "platform/xml/Dom.h"
 
 inline constexpr std::u16string_view HartProtocolId = u"036D1498-387B-11D4-86E1-00E0987270B9";
@@ -41,6 +42,6 @@ class CHartXMLExtractor {
 
 // The attribute tells it as well, whatever namespace a channel puts its element in.
 bool ContainsCommunicationError(std::u16string_view response);
-std::u16string BuildCommunicationErrorXml(int32_t communicationError, std::u16string_view tag,
+std::u16string BuildCommunicationErrorXml(CommunicationError communicationError, std::u16string_view tag,
                                           std::u16string_view errorCode, std::u16string_view descriptor,
                                           std::u16string_view rootNamespace);
