@@ -49,6 +49,13 @@ class Follower : public IStateObserver {
     std::function<void(DTMState)> follow_;
 };
 
+// Answers come from other threads, as most channels give them.
+void AnswerFromElsewhere(ScriptedChannel& channel) {
+    channel.onRequest = [&, answers = std::make_shared<std::list<Background>>()](const Request& request) {
+        answers->emplace_back([&channel, request] { channel.Answer(request); });
+    };
+}
+
 // On the thread that is to serve the channel's calls, as a frame does.
 uint32_t Register(const com_ptr<IFdtCommunication>& channel) {
     return GetGIT()->RegisterInterface(channel.Get(), IFdtCommunication::iid);
@@ -123,23 +130,26 @@ TEST(HartAccessThreads, AFailedConnectLeavesTheWayFree) {
         {kZeroReference, u""}, {u"", u""},          {u"x", u"major='1' minor='2' release='one' build='0'"},
         {u"x", u"major='1'"},  {u"x", u"major='1"},
     };
-    for (const auto& [reference, version] : malformed) {
-        SCOPED_TRACE(text::ToUtf8(reference) + " " + text::ToUtf8(version));
-        const auto channel = road.dtm.UseScript();
-        channel->reference = reference;
-        channel->version = version;
-        expectFailure(road, "578 ");
-    }
+    for (const auto& [reference, version] : malformed)
+        for (const bool isFromElsewhere : {false, true}) {
+            SCOPED_TRACE(text::ToUtf8(reference) + " " + text::ToUtf8(version));
+            const auto channel = road.dtm.UseScript();
+            if (isFromElsewhere) AnswerFromElsewhere(*channel);
+            channel->reference = reference;
+            channel->version = version;
+            expectFailure(road, "578 ");
+        }
 }
 
 TEST(HartAccessThreads, AConnectionThatEndsBeforeItsAnswerComesIsNone) {
     HartRoad road;
     const auto channel = road.dtm.UseScript();
     std::vector<std::u16string> ended = {u"an earlier one", u"the connection", u"another"};
-    channel->onRequest = [&](const Request& request) {
+    AnswerFromElsewhere(*channel);
+    channel->onRequest = [&, answer = channel->onRequest](const Request& request) {
         for (const std::u16string& reference : std::exchange(ended, {}))
             channel->events->OnAbort(_bstr_t(reference).GetBSTR());
-        channel->Answer(request);
+        answer(request);
     };
     EXPECT_EQ(Raised([&] { road.hart.Connect(); }), "578 ");
     EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::Failed);
@@ -436,10 +446,7 @@ TEST(HartAccessThreads, WhoFollowsTheStateMayAskForItOnAnotherThread) {
 TEST(HartAccessThreads, AFrameThatHoldsTheChannelIsNeverLockedOut) {
     HartRoad road;
     const auto channel = MakeObject<ScriptedChannel>();
-    std::list<Background> answers;  // they come from elsewhere
-    channel->onRequest = [&](const Request& request) {
-        answers.emplace_back([&, request] { channel->Answer(request); });
-    };
+    AnswerFromElsewhere(*channel);
     ApartmentThread frame;
     frame.Do([&] { road.dtm.parentCookie = Register(channel); });
     const auto askFrame = [&] { road.dtm.GetCommunication()->GetSupportedProtocols(_bstr_t().GetAddress()); };
@@ -459,8 +466,7 @@ TEST(HartAccessThreads, AFrameThatHoldsTheChannelIsNeverLockedOut) {
         frame.Post([&] { channel->EndConnection(); });
         askFrame();
     });
-    const auto answer = channel->onRequest;
-    channel->onRequest = [&](const Request& request) {
+    channel->onRequest = [answer = channel->onRequest](const Request& request) {
         if (request.call != u"Disconnect") answer(request);
     };
     Background([&] {
@@ -512,8 +518,7 @@ TEST(HartAccessThreads, AThreadThatTellsAChangeOfStateCanHearOfAnAbort) {
         VARIANT_BOOL result;
         GetGIT()->GetInterface<IFdtCommunication>(cookie)->SequenceBegin(nullptr, &result);
     };
-    const auto answer = channel->onRequest;
-    channel->onRequest = [&](const Request& request) {
+    channel->onRequest = [&, answer = channel->onRequest](const Request& request) {
         if (request.call == u"SequenceBegin")
             channel->EndConnection();
         else

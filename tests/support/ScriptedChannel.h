@@ -20,10 +20,10 @@ class ScriptedChannel final : public ComObject<IFdtCommunication> {
     std::u16string transactionResponse =  // to command 0
         u"<FDT><DataExchangeResponse commandNumber='0'><Status deviceStatus='0'><CommandResponse value='0'/>"
         u"</Status></DataExchangeResponse></FDT>";
-    std::function<void(const Request&)> onRequest = [this](const Request& request) { Answer(request); };
 
     std::vector<Request> requests;
     com_ptr<IFdtCommunicationEvents> events;
+    std::function<void(const Request&)> onRequest = [this](const Request& request) { Answer(request); };
 
     void Answer(const Request& request) const {
         const _bstr_t id(request.invokeId);
