@@ -94,6 +94,7 @@ void CLanguageSupportImpl::SetLanguageFromFile(std::u16string_view path, std::u1
         if (path == source_ && lcid == language_) return;
         CXMLLoaderImpl loader;  // of its own, because the global one resolves nothing
         loader.SetResolveExternals(true);
+        loader.SetPreserveWhiteSpace(true);
         AddTexts(u"CLanguageSupportImpl::SetLanguage",
                  loader.LoadFromFile(path, false, GetNullNamespaceManager()), lcid, keep);
         source_ = path;
@@ -105,6 +106,7 @@ void CLanguageSupportImpl::SetLanguageFromString(std::u16string_view xml, std::u
     const CAutoLock lock(lock_.GetCriticalSection());
     RethrowErrors(u"CLanguageSupportImpl::SetLanguageFromString", [&] {
         CXMLLoaderImpl loader;
+        loader.SetPreserveWhiteSpace(true);
         AddTexts(u"CLanguageSupportImpl::SetLanguageFromString",
                  loader.LoadFromString(xml, false, GetNullNamespaceManager()), lcid, keep);
         source_.clear();
@@ -113,18 +115,20 @@ void CLanguageSupportImpl::SetLanguageFromString(std::u16string_view xml, std::u
 
 void CLanguageSupportImpl::AddTexts(const Location& caller, const IXMLDOMDocument2Ptr& document,
                                     std::u16string_view lcid, bool keep) {
-    const std::u16string language(lcid);
-    const IXMLDOMNodePtr code =
-        document->selectSingleNode(u"//languages/language[@lcid='" + language + u"']/@code");
-    if (!code) throw CBaseException(caller, ErrorCode::LanguageNotSupported, language);
+    // The texts are looked up here and not by a query: a code from a file may hold quotes.
+    const _variant_t language(lcid);
+    _variant_t code = _variant_t::Null();
+    const IXMLDOMNodeListPtr languages = document->selectNodes(u"//languages/language[@code]");
+    while (const auto entry = languages->nextNode().As<IXMLDOMElement>())
+        if (code.IsNull() && entry->getAttribute(u"lcid") == language) code = entry->getAttribute(u"code");
+    if (code.IsNull()) throw CBaseException(caller, ErrorCode::LanguageNotSupported, language.ToText());
+
     if (!keep) Clear();
-    const IXMLDOMNodeListPtr entries =
-        document->selectNodes(u"//locale[@code='" + code->nodeValue().ToText() + u"']");
-    while (const IXMLDOMNodePtr entry = entries->nextNode())
-        if (const auto parent = entry->parentNode().As<IXMLDOMElement>())
-            if (const _variant_t key = parent->getAttribute(u"key"); !key.IsNull())
-                AddText(key.ToText(), entry->text());
-    language_ = language;
+    const IXMLDOMNodeListPtr entries = document->selectNodes(u"//*[@key]/locale");
+    while (const auto entry = entries->nextNode().As<IXMLDOMElement>())
+        if (entry->getAttribute(u"code") == code)
+            AddText(entry->parentNode().As<IXMLDOMElement>()->getAttribute(u"key").ToText(), entry->text());
+    language_ = lcid;
 }
 
 void CLanguageSupportImpl::SetLanguageFromBinaryFile(std::u16string_view path, bool keep) {

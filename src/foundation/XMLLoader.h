@@ -28,7 +28,7 @@ class CXMLLoader {
     // Both: true when at least one schema was added.
     virtual bool AddSchemas(std::u16string_view folder, const std::vector<std::u16string>& names) = 0;
     virtual bool AddSchemaFolder(std::u16string_view folder, bool recursive) = 0;
-    // Raises InvalidXml for a document that doesn't use the namespace.
+    // Raises InvalidXml for a document that neither declares nor uses the namespace.
     virtual void CheckNamespace(const IXMLDOMDocument2Ptr& document, std::u16string_view uri) const = 0;
     virtual void SetResolveExternals(bool on) = 0;
     virtual ~CXMLLoader() = default;

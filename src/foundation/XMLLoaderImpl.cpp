@@ -1,5 +1,7 @@
 #include "foundation/XMLLoaderImpl.h"
 
+#include <set>
+
 #include "foundation/Guards.h"
 #include "foundation/Logger.h"
 #include "foundation/Paths.h"
@@ -24,12 +26,15 @@ std::u16string DescribeFailure(std::u16string_view where, const CBaseException& 
     return u"XML validation at -->" + std::u16string(where) + u"<-- failed!\n" + error.GetDetail();
 }
 
-void CollectSchemaFiles(const std::u16string& folder, bool recursive, std::vector<std::u16string>& paths) {
+// A folder is read once: links can lead back to one that was read before.
+void CollectSchemaFiles(const std::u16string& folder, bool recursive, std::set<std::u16string>& read,
+                        std::vector<std::u16string>& paths) {
+    if (!read.insert(files::ResolveLinks(CombinePath(folder, u""))).second) return;
     for (const files::FolderEntry& entry : files::ListFolder(CombinePath(folder, u""))) {
         if (entry.name.starts_with(u'.')) continue;
         const std::u16string path = CombinePath(folder, entry.name);
         if (entry.isFolder) {
-            if (recursive) CollectSchemaFiles(path, recursive, paths);
+            if (recursive) CollectSchemaFiles(path, recursive, read, paths);
         } else if (CStringUtilities::ToLower(entry.name).ends_with(u".xml")) {
             paths.push_back(path);
         }
@@ -43,23 +48,27 @@ IXMLDOMDocument2Ptr CXMLLoaderImpl::CreateDOMDocument(bool validate) const {
     if (!document)
         throw CBaseException(u"CXMLLoaderImpl::CreateDOMDocument", ErrorCode::ComCreationFailed,
                              u"CLSID_DOMDocument30");
-    if (validate && !schemaCache_)
+    const IXMLDOMSchemaCollectionPtr schemas = validate ? GetSchemaCache() : nullptr;
+    if (validate && !schemas)
         GetLogger()->Log(LogLevel::Warning, u"", Location(u"CXMLLoaderImpl::LoadFromString").Text(),
                          u"XML validation not possible. Schema cache is not available yet!", u"");
+    document->putValidateOnParse(static_cast<bool>(schemas));
+    document->putSchemas(schemas);
+    const CAutoLock lock(lock_.GetCriticalSection());
     document->putResolveExternals(validate || resolveExternals_);
-    document->putValidateOnParse(validate && schemaCache_);
-    if (validate && schemaCache_) document->putSchemas(schemaCache_);
+    document->putPreserveWhiteSpace(preserveWhiteSpace_);
     return document;
 }
 
 template <class LoadInto>
 IXMLDOMDocument2Ptr CXMLLoaderImpl::Load(const Location& caller, bool validate,
                                          const INamespaceManager& namespaces, const LoadInto& loadInto) {
-    const CAutoLock lock(lock_.GetCriticalSection());
     IXMLDOMDocument2Ptr document = CreateDOMDocument(validate);
     if (!loadInto(*document)) {
-        lastErrorText_ = FormatParseError(document->parseError());
-        throw CBaseException(caller, ErrorCode::InvalidXml, lastErrorText_);
+        const std::u16string error = FormatParseError(document->parseError());
+        const CAutoLock lock(lock_.GetCriticalSection());
+        lastErrorText_ = error;
+        throw CBaseException(caller, ErrorCode::InvalidXml, error);
     }
     namespaces.ApplyToDocument(document);
     return document;
@@ -123,6 +132,11 @@ void CXMLLoaderImpl::SetResolveExternals(bool on) {
     resolveExternals_ = on;
 }
 
+void CXMLLoaderImpl::SetPreserveWhiteSpace(bool on) {
+    const CAutoLock lock(lock_.GetCriticalSection());
+    preserveWhiteSpace_ = on;
+}
+
 bool CXMLLoaderImpl::AddSchemas(std::u16string_view folder, const std::vector<std::u16string>& names) {
     std::vector<std::u16string> paths;
     for (const std::u16string& name : names)
@@ -131,8 +145,9 @@ bool CXMLLoaderImpl::AddSchemas(std::u16string_view folder, const std::vector<st
 }
 
 bool CXMLLoaderImpl::AddSchemaFolder(std::u16string_view folder, bool recursive) {
+    std::set<std::u16string> read;
     std::vector<std::u16string> paths;
-    CollectSchemaFiles(std::u16string(folder), recursive, paths);
+    CollectSchemaFiles(std::u16string(folder), recursive, read, paths);
     return AddSchemaFiles(paths);
 }
 

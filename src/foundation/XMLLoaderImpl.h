@@ -1,4 +1,4 @@
-// The XML loader over the platform's documents. One load runs at a time.
+// The XML loader over the platform's documents. Loads don't wait for one another.
 #pragma once
 
 #include <string>
@@ -24,6 +24,7 @@ class CXMLLoaderImpl : public CXMLLoader {
     bool AddSchemaFolder(std::u16string_view folder, bool recursive) override;
     void CheckNamespace(const IXMLDOMDocument2Ptr& document, std::u16string_view uri) const override;
     void SetResolveExternals(bool on) override;
+    void SetPreserveWhiteSpace(bool on);  // that stands alone in an element, for texts; else it is layout
 
   private:
     template <class LoadInto>
@@ -38,4 +39,5 @@ class CXMLLoaderImpl : public CXMLLoader {
     std::u16string lastErrorText_;
     IXMLDOMSchemaCollectionPtr schemaCache_;  // null until the first schema is added
     bool resolveExternals_ = false;           // for loads without validation
+    bool preserveWhiteSpace_ = false;
 };

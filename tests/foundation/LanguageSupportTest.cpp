@@ -45,6 +45,20 @@ TEST(LanguageSupport, FallsBackToTheLanguageLoadedBefore) {
     EXPECT_EQ(texts.GetText(u"STOP"), u"STOP");
 }
 
+TEST(LanguageSupport, TakesTextsAndCodesAsTheyAreWritten) {
+    CLanguageSupportImpl texts;
+    texts.SetLanguageFromString(
+        u"<texts><languages><language lcid='1' code=\"Pat's\"/></languages>"
+        u"<text key='SEPARATOR'><locale code=\"Pat's\"> </locale></text>"
+        u"<text key='LIST'><locale code=\"Pat's\"> a,\n b </locale></text></texts>",
+        u"1", false);
+    EXPECT_EQ(texts.GetText(u"SEPARATOR"), u" ");
+    EXPECT_EQ(texts.GetText(u"LIST"), u" a,\n b ");
+    EXPECT_EQ(ErrorOf([&] { texts.SetLanguageFromString(kTwoLanguages, u"'", false); }),
+              ErrorCode::LanguageNotSupported);
+    EXPECT_TRUE(texts.HasText(u"LIST"));
+}
+
 TEST(LanguageSupport, ReadsTheFilesThatALanguageFileNames) {
     const TemporaryFolder folder;
     folder.Write(u"Errors.xml", u"<text key='ERROR'><locale code='en'>Wrong</locale></text>");

@@ -68,12 +68,24 @@ TEST(XMLLoader, ChecksAgainstTheSchemasOfAFolder) {
     EXPECT_FALSE(loader.AddSchemaFolder(folder.In(u""), true));
     EXPECT_EQ(loader.GetSchemaCache()->length(), 2);
 
+    // Linked folders are read, also where links lead back.
+    const TemporaryFolder linked;
+    linked.Write(u"Pipe.xml", kSchema);
+    for (const char16_t* link : {u"one", u"two", u"deeper\\three"})
+        std::filesystem::create_directory_symlink(files::ToNative(folder.Path()),
+                                                  files::ToNative(folder.In(link)));
+    std::filesystem::create_directory_symlink(files::ToNative(linked.Path()),
+                                              files::ToNative(folder.In(u"linked")));
+    EXPECT_TRUE(loader.AddSchemaFolder(folder.Path(), true));
+    EXPECT_EQ(loader.GetSchemaCache()->length(), 3);
+
     const auto load = [&](std::u16string_view xml) {
         return loader.LoadFromString(xml, true, GetNullNamespaceManager());
     };
     const IXMLDOMDocument2Ptr valve = load(u"<Valve xmlns='x-schema:Valve.xml'/>");
     EXPECT_EQ(CXMLUtilities::GetNodeValue(valve, u"//@state", true), u"off");
     loader.CheckNamespace(valve, u"x-schema:Valve.xml");
+    loader.CheckNamespace(LoadXml(u"<FDT xmlns:p='x-schema:Pump.XML'/>"), u"x-schema:Pump.XML");
     EXPECT_EQ(Raised([&] { loader.CheckNamespace(valve, u"x-schema:Pump.XML"); }), "526 x-schema:Pump.XML");
     EXPECT_THAT(Raised([&] { load(u"<Valve xmlns='x-schema:Valve.xml'\n state='ajar'/>"); }),
                 HasSubstr("Line #: "));

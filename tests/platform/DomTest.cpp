@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "platform/com/Classes.h"
+#include "platform/text/Format.h"
 #include "platform/text/Text.h"
 #include "support/ComErrorOf.h"
 #include "support/TemporaryFolder.h"
@@ -269,6 +270,39 @@ TEST(Dom, HugeAndHostileTextsAreErrors) {
               u"<a>one<b/>!one<b/></a>");
 }
 
+// Long ones of each kind would take minutes: something compares each part with all others.
+TEST(Dom, CrowdedTextsAreErrors) {
+    const auto attributes = [](int count) {
+        std::u16string text;
+        for (int i = 0; i < count; ++i)
+            text += text::Format(u" a%d=''", i);
+        return text;
+    };
+    std::u16string nested;
+    for (int i = 0; i < 200; ++i)
+        nested += text::Format(u"<a%s>", attributes(6));
+    std::u16string names;
+    for (int i = 0; i < 2000; ++i)
+        names += text::Format(u"<%s%d/>", std::u16string(1000, u'n'), i);
+    std::u16string values = u"b";
+    for (int i = 0; i < 1001; ++i)
+        values += u"|b";
+    const std::pair<std::u16string, const char*> refused[] = {
+        {u"<a" + attributes(1001) + u"/>", "An element has too many attributes."},
+        {u"<!DOCTYPE a [<!ENTITY e \"&#60;a" + attributes(1001) + u"/>\">]><a>&e;</a>",
+         "An element has too many attributes."},
+        {nested, "An element and those around it have too many attributes."},
+        {u"<!DOCTYPE a [<!ATTLIST a b (" + values + u") 'b'>]><a/>", "An element has too many attributes."},
+        {u"<a>" + names + u"</a>", "The document has too many different names."},
+    };
+    for (const auto& [xml, reason] : refused) {
+        const auto document = NewDocument();
+        EXPECT_FALSE(document->loadXML(xml));
+        EXPECT_EQ(text::ToUtf8(document->parseError().reason), reason);
+    }
+    EXPECT_EQ(Load(u"<a" + attributes(1000) + u"/>")->documentElement()->attributes()->length(), 1000);
+}
+
 TEST_F(DomFiles, AFileIsReadInItsEncoding) {
     const std::u16string wide = u"\uFEFF<a>\u00E4</a>";
     const std::pair<std::u16string_view, std::string> kFiles[] = {
@@ -311,6 +345,18 @@ TEST_F(DomFiles, OnlyEntitiesBesideTheFileAreRead) {
         EXPECT_FALSE(document->load(
             folder_.Write(u"in\\bad.xml", "<!DOCTYPE a [<!ENTITY t SYSTEM '" + address + "'>]><a>&t;</a>")))
             << address;
+}
+
+TEST_F(DomFiles, AnEntityIsReadWhenItIsUsedAndNotTooLarge) {
+    std::filesystem::resize_file(files::ToNative(folder_.Write(u"huge.xml", "")), 5'000'000'000);
+    const std::string start = "<!DOCTYPE a [<!ENTITY huge SYSTEM 'huge.xml'>]><a>";
+    const auto document = NewDocument();
+    document->putResolveExternals(true);
+    EXPECT_TRUE(document->load(folder_.Write(u"unused.xml", start + "</a>")));
+    EXPECT_FALSE(document->load(folder_.Write(u"used.xml", start + "&huge;</a>")));
+    EXPECT_EQ(document->parseError().reason, u"The document is too large with the files that it refers to.");
+    EXPECT_FALSE(document->load(folder_.In(u"huge.xml")));
+    EXPECT_EQ(document->parseError().reason, u"The document is too large.");
 }
 
 TEST(DomThreads, AnyThreadMayReleaseTheLastNodeOfATree) {

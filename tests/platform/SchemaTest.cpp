@@ -96,6 +96,19 @@ TEST_F(Schemas, FillInDefaultAttributes) {
     EXPECT_EQ(document_->documentElement()->getAttribute(u"t:tag"), _variant_t(u"mine"));
 }
 
+TEST_F(Schemas, ADefaultAttributeKeepsItsNamespaceWhereItsPrefixMeansAnother) {
+    ASSERT_TRUE(
+        document_->loadXML(u"<FDT xmlns='x-schema:Main.xml' xmlns:t='urn:other'"
+                           u" xmlns:types='x-schema:Types.xml' types:state='on'><A/></FDT>"));
+    const std::u16string written = document_->xml();
+    document_->putValidateOnParse(false);
+    ASSERT_TRUE(document_->loadXML(written)) << text::ToUtf8(written);
+    document_->setProperty(u"SelectionNamespaces", u"xmlns:s='x-schema:Types.xml'");
+    const IXMLDOMNodePtr tag = document_->selectSingleNode(u"/FDT/@s:tag");
+    ASSERT_TRUE(tag) << text::ToUtf8(written);
+    EXPECT_EQ(tag->text(), u"none");
+}
+
 TEST_F(Schemas, CheckWhatADocumentHolds) {
     struct Case {
         const char16_t* attributes;

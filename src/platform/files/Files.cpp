@@ -75,6 +75,11 @@ bool Exists(std::u16string_view path) {
     return fs::exists(ToNative(path), error);
 }
 
+std::u16string ResolveLinks(std::u16string_view path) {
+    std::error_code error;
+    return FromNative(fs::canonical(ToNative(path), error).native());
+}
+
 uint32_t CreateFolders(std::u16string_view path) {
     std::string native = ToNative(path);
     while (native.size() > 1 && native.ends_with('/'))

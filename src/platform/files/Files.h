@@ -22,6 +22,8 @@ std::string ToNative(std::u16string_view path);
 std::u16string FromNative(std::string_view path);
 
 bool Exists(std::u16string_view path);  // folders count; the empty path doesn't
+// The one path of what links lead to; empty when there is nothing.
+std::u16string ResolveLinks(std::u16string_view path);
 // With all parents; an existing folder gives ERROR_ALREADY_EXISTS.
 uint32_t CreateFolders(std::u16string_view path);
 

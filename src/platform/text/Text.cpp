@@ -31,6 +31,10 @@ void AppendUtf8(std::string& narrow, char32_t character) {
     append(0x80 | (character & 0x3F));
 }
 
+constexpr bool IsAscii(char32_t unit) {
+    return unit < 0x80;  // a signed char beyond wraps
+}
+
 struct Decoded {
     char32_t character = kReplacement;
     size_t length = 1;
@@ -75,9 +79,9 @@ char16_t OneUnit(wint_t mapped, char16_t original) {
 }  // namespace
 
 std::string ToUtf8(std::u16string_view wide) {
-    std::string narrow;
-    narrow.reserve(wide.size());
-    for (size_t i = 0; i < wide.size(); ++i) {
+    const auto plain = std::ranges::find_if_not(wide, IsAscii);  // most texts are nothing else
+    std::string narrow(wide.begin(), plain);
+    for (size_t i = narrow.size(); i < wide.size(); ++i) {
         char32_t character = wide[i];
         if (IsHighSurrogate(character) && i + 1 < wide.size() && IsLowSurrogate(wide[i + 1]))
             character = 0x10000 + ((character - 0xD800) << 10) + (wide[++i] - 0xDC00);
@@ -89,8 +93,9 @@ std::string ToUtf8(std::u16string_view wide) {
 }
 
 std::u16string FromUtf8(std::string_view narrow) {
-    std::u16string wide;
-    wide.reserve(narrow.size());
+    const auto plain = std::ranges::find_if_not(narrow, IsAscii);
+    std::u16string wide(narrow.begin(), plain);
+    narrow.remove_prefix(wide.size());
     while (!narrow.empty()) {
         const auto [character, length] = DecodeUtf8(narrow);
         if (character < 0x10000) {

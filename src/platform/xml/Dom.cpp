@@ -85,7 +85,7 @@ class SchemaCollection final : public ComObject<ISchemaSource, IFreeThreaded> {
 
     void add(std::u16string_view uri, std::u16string_view path) override {
         const std::unique_ptr<Node> document = MakeNode(NODE_DOCUMENT);
-        if (const XMLParseError error = ParseFile(*document, path, false, nullptr); error.errorCode != 0)
+        if (const XMLParseError error = ParseFile(*document, path, {}); error.errorCode != 0)
             Fail(E_FAIL, error.reason);
         auto schema = std::make_shared<const Schema>(ReadSchema(*document, uri));
 
@@ -247,25 +247,25 @@ class Document final : public NodeObject<IXMLDOMDocument2> {
     }
 
     void putValidateOnParse(bool on) override { validates_ = on; }
-    void putResolveExternals(bool on) override { readsEntities_ = on; }
+    void putResolveExternals(bool on) override { options_.readsEntities = on; }
+    void putPreserveWhiteSpace(bool on) override { options_.keepsBlanks = on; }
     void putSchemas(const IXMLDOMSchemaCollectionPtr& schemas) override {
         schemas_ = schemas.As<ISchemaSource>();
         if (schemas && !schemas_) throw _com_error(E_INVALIDARG);
     }
 
     bool load(std::u16string_view path) override {
-        return Load(
-            [&](const SchemaSet* schemas) { return ParseFile(*this, path, readsEntities_, schemas); });
+        return Load([&](const ParseOptions& options) { return ParseFile(*this, path, options); });
     }
     bool loadXML(std::u16string_view text) override {
-        return Load([&](const SchemaSet* schemas) { return ParseText(*this, text, schemas); });
+        return Load([&](const ParseOptions& options) { return ParseText(*this, text, options); });
     }
     XMLParseError parseError() const override { return parseError_; }
 
     IXMLDOMSchemaCollectionPtr namespaces() const override {
-        SchemaSet used;
-        CollectNamespaces(*this, used);
-        return MakeObject<SchemaCollection>(std::move(used));
+        SchemaSet known;
+        CollectNamespaces(*this, known);
+        return MakeObject<SchemaCollection>(std::move(known));
     }
     IXMLDOMElementPtr documentElement() const override {
         for (const auto& child : Children())
@@ -299,24 +299,25 @@ class Document final : public NodeObject<IXMLDOMDocument2> {
             Children().back()->TakeOut();
         const std::shared_ptr<const SchemaSet> schemas =
             validates_ && schemas_ ? schemas_->Schemas() : nullptr;
-        parseError_ = parse(schemas.get());
+        ParseOptions options = options_;
+        options.schemas = schemas.get();
+        parseError_ = parse(options);
         return parseError_.errorCode == 0;
     }
 
-    static void CollectNamespaces(const Node& node, SchemaSet& used) {
-        const auto use = [&](const Node& named) {
-            const std::u16string_view uri = named.NamespaceUri();
-            if (!uri.empty() && !used.contains(uri)) used.emplace(uri, nullptr);
+    static void CollectNamespaces(const Node& node, SchemaSet& known) {
+        const auto add = [&](std::u16string_view uri) {
+            if (!uri.empty() && !known.contains(uri)) known.emplace(uri, nullptr);
         };
-        if (node.Type() == NODE_ELEMENT) use(node);
+        if (node.Type() == NODE_ELEMENT) add(node.NamespaceUri());
         for (const auto& attribute : node.Attributes())
-            use(*attribute);
+            add(attribute->GetName()->declares ? attribute->Value() : attribute->NamespaceUri());
         for (const auto& child : node.Children())
-            CollectNamespaces(*child, used);
+            CollectNamespaces(*child, known);
     }
 
     bool validates_ = true;
-    bool readsEntities_ = false;
+    ParseOptions options_;  // for loads, which add the schemas
     com_ptr<ISchemaSource> schemas_;
     XMLParseError parseError_;
     SelectionNamespaces prefixes_;

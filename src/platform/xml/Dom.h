@@ -131,12 +131,13 @@ struct IXMLDOMDocument2 : IXMLDOMNode {
     // Entities that a file declares: only files that lie beside it are read, never for texts, never the
     // network.
     virtual void putResolveExternals(bool on) = 0;
+    virtual void putPreserveWhiteSpace(bool on) = 0;  // between elements, where it is dropped otherwise
     virtual void putSchemas(const IXMLDOMSchemaCollectionPtr& schemas) = 0;
 
     virtual bool load(std::u16string_view path) = 0;  // false: see parseError
     virtual bool loadXML(std::u16string_view xml) = 0;
     virtual XMLParseError parseError() const = 0;
-    virtual IXMLDOMSchemaCollectionPtr namespaces() const = 0;  // those that the document uses
+    virtual IXMLDOMSchemaCollectionPtr namespaces() const = 0;  // declared or used in the document
     virtual IXMLDOMElementPtr documentElement() const = 0;
 
     // "SelectionNamespaces": declarations such as xmlns:fdt='x-schema:FDTDataTypesSchema.xml', for queries.

@@ -20,7 +20,10 @@ namespace xml {
 
 namespace {
 
+constexpr size_t kLongest = 16'000'000;     // bytes of a document and the files that it refers to
 constexpr size_t kDeepest = 256;            // levels of elements
+constexpr size_t kMostNames = 1'000'000;    // bytes of all different ones
+constexpr size_t kMostAttributes = 1000;    // of an element and those around it
 constexpr size_t kExpansionFactor = 10;     // entities may make a document this many times as long,
 constexpr size_t kFreeExpansion = 1000000;  // and this long anyway
 constexpr size_t kLongestSourceText = 400;
@@ -70,6 +73,32 @@ std::optional<std::string> Decode(std::string bytes) {
     return Convert(bytes, encoding);
 }
 
+size_t CountAttributes(std::string_view tag) {
+    size_t count = 0;
+    for (size_t at = 0; at < tag.size() && tag[at] != '>'; ++at) {
+        if (tag[at] != '"' && tag[at] != '\'') continue;
+        at = std::min(tag.find(tag[at], at + 1), tag.size());
+        ++count;
+    }
+    return count;
+}
+
+// Whether a start tag has more attributes, or the declaration of one more values, than there may be. It is
+// found out before libxml2 reads them: that compares each with all others before it tells of any.
+bool HasCrowdedTag(std::string_view source) {
+    constexpr size_t kShortest = 2;  // "a|"
+    size_t next;
+    for (size_t start = source.find('<'); start != source.npos; start = next) {
+        next = source.find('<', start + 1);  // a tag holds no other, not even in its values
+        const std::string_view tag = source.substr(start, next - start);
+        if (tag.size() <= kMostAttributes * kShortest) continue;
+        const size_t count = tag.starts_with("<!ATTLIST") ? static_cast<size_t>(std::ranges::count(tag, '|'))
+                                                          : CountAttributes(tag);
+        if (count > kMostAttributes) return true;
+    }
+    return false;
+}
+
 size_t CountUnits(std::string_view utf8) {  // of UTF-16
     return static_cast<size_t>(std::ranges::count_if(utf8, [](char c) { return (c & 0xC0) != 0x80; }) +
                                std::ranges::count_if(utf8, [](char c) { return (c & 0xF8) == 0xF0; }));
@@ -94,12 +123,16 @@ XMLParseError ErrorAt(std::string_view source, size_t offset, int32_t code, std:
     return error;
 }
 
+XMLParseError TooLarge() {
+    return ErrorAt({}, 0, XML_ERR_NO_MEMORY, u"The document is too large.");
+}
+
 // Builds the tree while libxml2 reads. Element and attribute names come with a namespace at once, and all
 // that are written alike share it.
 class Builder {
   public:
-    Builder(std::string_view source, std::u16string folder, const SchemaSet* schemas)
-        : source_(source), folder_(std::move(folder)), schemas_(schemas) {}
+    Builder(std::string_view source, const ParseOptions& options, std::u16string folder = {})
+        : source_(source), options_(options), folder_(std::move(folder)) {}
 
     XMLParseError Parse(Node& document);
 
@@ -115,6 +148,7 @@ class Builder {
     void Instruction(xmlParserCtxt& parser, const xmlChar* target, const xmlChar* data);
     void DeclareEntity(xmlParserCtxt& parser, const xmlChar* name, int type, const xmlChar* publicId,
                        const xmlChar* systemId, xmlChar* content);
+    void FetchEntity(xmlParserCtxt& parser, const xmlChar* name);
     void Note(const xmlError& error);
 
   private:
@@ -141,11 +175,14 @@ class Builder {
     Node& Append(std::unique_ptr<Node> node);
     void DeclareNamespaces(const xmlChar** attributes);
     const NamePtr& NameOf(const xmlChar* written, Names& names);
+    void CheckTags(std::string_view source) {
+        if (HasCrowdedTag(source)) Refuse(XML_ERR_INTERNAL_ERROR, u"An element has too many attributes.");
+    }
     std::optional<std::string> ReadEntity(std::string_view systemId);
 
     const std::string_view source_;
+    const ParseOptions& options_;
     const std::u16string folder_;  // that entities are read from; empty: none are
-    const SchemaSet* const schemas_;
 
     xmlParserCtxt* parser_ = nullptr;
     std::optional<Fault> fault_;
@@ -154,13 +191,16 @@ class Builder {
     Node::Row top_;
     Node* current_ = nullptr;
     size_t depth_ = 0;
+    size_t attributes_ = 0;  // of the current element and those around it
     std::vector<Scope> scopes_;
     Names elementNames_, attributeNames_;  // as the declarations in `scopes_` have it
     std::string text_;                     // not in the tree yet
     bool keepsBlanks_ = false;
-    size_t entityFiles_ = 0;
+    std::unordered_map<std::string, std::string> unreadEntities_;  // the address by the name
+    size_t entityFiles_ = 0;                                       // bytes of those that were read
     size_t produced_ = 0;
-    std::vector<std::pair<const Node*, size_t>> places_;  // of the elements, for the schema check
+    std::vector<std::pair<const Node*, size_t>>
+        places_;  // where the elements' tags end, for the schema check
 };
 
 void Builder::StartElement(xmlParserCtxt&, const xmlChar* name, const xmlChar** attributes) {
@@ -180,8 +220,11 @@ void Builder::StartElement(xmlParserCtxt&, const xmlChar* name, const xmlChar** 
         element->Adopt(MakeNode(NODE_ATTRIBUTE, attributeName, text::FromUtf8(value)));
     }
     Produce(size);
+    attributes_ += element->Attributes().size();
+    if (attributes_ > kMostAttributes)
+        return Refuse(XML_ERR_INTERNAL_ERROR, u"An element and those around it have too many attributes.");
     current_ = &Append(std::move(element));
-    if (schemas_) places_.emplace_back(current_, source_.rfind('<', Offset()));
+    if (options_.schemas) places_.emplace_back(current_, Offset());
 }
 
 void Builder::EndElement(xmlParserCtxt&, const xmlChar*) {
@@ -192,6 +235,7 @@ void Builder::EndElement(xmlParserCtxt&, const xmlChar*) {
         attributeNames_.clear();
     }
     --depth_;
+    attributes_ -= current_->Attributes().size();
     current_ = current_->Parent();
 }
 
@@ -236,7 +280,8 @@ void Builder::Characters(xmlParserCtxt& parser, const xmlChar* text, int length)
 
 void Builder::FlushText() {
     if (text_.empty()) return;
-    if (current_ && (keepsBlanks_ || text_.find_first_not_of(" \t\r\n") != text_.npos))
+    if (current_ &&
+        (keepsBlanks_ || options_.keepsBlanks || text_.find_first_not_of(" \t\r\n") != text_.npos))
         current_->Adopt(MakeNode(NODE_TEXT, nullptr, text::FromUtf8(text_)));
     text_.clear();
     keepsBlanks_ = false;
@@ -251,12 +296,14 @@ void Builder::CData(xmlParserCtxt&, const xmlChar* text, int length) {
 
 void Builder::Comment(xmlParserCtxt& parser, const xmlChar* text) {
     if (parser.inSubset) return;
+    Produce(View(text).size() + 7);  // with its brackets
     FlushText();
     Append(MakeNode(NODE_COMMENT, nullptr, text::FromUtf8(View(text))));
 }
 
 void Builder::Instruction(xmlParserCtxt& parser, const xmlChar* target, const xmlChar* data) {
     if (parser.inSubset) return;
+    Produce(View(target).size() + View(data).size() + 4);
     FlushText();
     Append(MakeNode(NODE_PROCESSING_INSTRUCTION, std::make_shared<const Name>(text::FromUtf8(View(target))),
                     text::FromUtf8(View(data))));
@@ -274,25 +321,43 @@ void Builder::Produce(size_t amount) {
         Refuse(XML_ERR_ENTITY_LOOP, u"The entities make too much of the document.");
 }
 
-// libxml2 never opens a file: the text of an entity that may be read is declared in place of its address. A
-// reference to any other is an error, since nobody declared it. So is one to a parameter entity: they only
-// serve to write declarations, and a few lines of them can keep the parser busy for ever.
+// libxml2 never opens a file: the text of an entity that may be read is declared in place of its address,
+// once something refers to it. A reference to any other is an error, since nobody declared it. So is one to a
+// parameter entity: they only serve to write declarations, and a few lines of them can keep the parser busy
+// for ever.
 void Builder::DeclareEntity(xmlParserCtxt& parser, const xmlChar* name, int type, const xmlChar* publicId,
                             const xmlChar* systemId, xmlChar* content) {
     if (type == XML_INTERNAL_PARAMETER_ENTITY || type == XML_EXTERNAL_PARAMETER_ENTITY) return;
-    if (type != XML_EXTERNAL_GENERAL_PARSED_ENTITY)
-        return xmlSAX2EntityDecl(&parser, name, type, publicId, systemId, content);
-    std::optional<std::string> text = ReadEntity(View(systemId));
+    const std::string key(View(name));
+    if (unreadEntities_.contains(key)) return;  // the first declaration counts
+    if (type == XML_EXTERNAL_GENERAL_PARSED_ENTITY) {
+        unreadEntities_.emplace(key, View(systemId));
+    } else {
+        CheckTags(View(content));
+        xmlSAX2EntityDecl(&parser, name, type, publicId, systemId, content);
+    }
+}
+
+void Builder::FetchEntity(xmlParserCtxt& parser, const xmlChar* name) {
+    const auto unread = unreadEntities_.extract(std::string(View(name)));
+    if (!unread || xmlSAX2GetEntity(&parser, name)) return;
+    const std::optional<std::string> text = ReadEntity(unread.mapped());
     if (!text) return;
-    entityFiles_ += text->size();
-    xmlSAX2EntityDecl(&parser, name, XML_INTERNAL_GENERAL_ENTITY, nullptr, nullptr,
-                      reinterpret_cast<xmlChar*>(text->data()));
+    CheckTags(*text);
+    xmlAddDocEntity(parser.myDoc, name, XML_INTERNAL_GENERAL_ENTITY, nullptr, nullptr,
+                    reinterpret_cast<const xmlChar*>(text->c_str()));
 }
 
 std::optional<std::string> Builder::ReadEntity(std::string_view systemId) {
     if (folder_.empty() || systemId.empty() || systemId.find_first_of("/\\:") != systemId.npos)
         return std::nullopt;
-    files::FileContent file = files::ReadFile(folder_ + text::FromUtf8(systemId));
+    const std::u16string path = folder_ + text::FromUtf8(systemId);
+    entityFiles_ += files::FileSize(path).value_or(0);
+    if (source_.size() + entityFiles_ > kLongest) {
+        Refuse(XML_ERR_NO_MEMORY, u"The document is too large with the files that it refers to.");
+        return std::nullopt;
+    }
+    files::FileContent file = files::ReadFile(path);
     if (file.error != files::ERROR_SUCCESS) return std::nullopt;
     std::optional<std::string> text = Decode(std::move(file.bytes));
     if (text) text->erase(0, DeclarationOf(*text).size());
@@ -305,6 +370,8 @@ void Builder::Note(const xmlError& error) {
     std::u16string reason = text::FromUtf8(error.message ? error.message : "");
     while (reason.ends_with(u'\n'))
         reason.pop_back();
+    if (error.code == XML_ERR_NO_MEMORY && xmlDictGetUsage(parser_->dict) > kMostNames)
+        reason = u"The document has too many different names.";
     Refuse(error.code, std::move(reason));
 }
 
@@ -320,6 +387,11 @@ void Call(void* context, Arguments... arguments) {
     if (!builder.IsStopped()) return;
     xmlStopParser(&parser);  // entities are read by parsers of their own
     if (&parser != builder.MainParser()) xmlStopParser(builder.MainParser());
+}
+
+xmlEntity* GetEntity(void* context, const xmlChar* name) {
+    Call<&Builder::FetchEntity>(context, name);
+    return xmlSAX2GetEntity(context, name);
 }
 
 void NoteError(void* context, const char*, ...) {
@@ -343,6 +415,7 @@ void SetHandlers(xmlSAXHandler& sax) {
     sax.comment = Call<&Builder::Comment>;
     sax.processingInstruction = Call<&Builder::Instruction>;
     sax.entityDecl = Call<&Builder::DeclareEntity>;
+    sax.getEntity = GetEntity;
     sax.reference = nullptr;
     sax.externalSubset = nullptr;
     sax.resolveEntity = nullptr;
@@ -358,8 +431,7 @@ XMLParseError Builder::Parse(Node& document) {
         xmlFreeParserCtxt(parser);
     };
     if (source_.empty()) return ErrorAt(source_, 0, XML_ERR_DOCUMENT_EMPTY, u"The document is empty.");
-    if (source_.size() > INT32_MAX)
-        return ErrorAt(source_, 0, XML_ERR_NO_MEMORY, u"The document is too large.");
+    if (source_.size() > kLongest) return TooLarge();
     const std::unique_ptr<xmlParserCtxt, decltype(free)> parser(
         xmlCreateMemoryParserCtxt(source_.data(), static_cast<int>(source_.size())));
     if (!parser) throw std::bad_alloc();
@@ -367,21 +439,23 @@ XMLParseError Builder::Parse(Node& document) {
     parser_ = parser.get();
     parser->_private = this;
     SetHandlers(*parser->sax);
+    xmlDictSetLimit(parser->dict, kMostNames);
     xmlCtxtUseOptions(parser.get(), XML_PARSE_NOENT | XML_PARSE_NONET | XML_PARSE_IGNORE_ENC);
     if (!DeclarationOf(source_).empty())
         Append(
             MakeNode(NODE_PROCESSING_INSTRUCTION, std::make_shared<const Name>(u"xml"), u"version=\"1.0\""));
-    xmlParseDocument(parser.get());
+    CheckTags(source_);
+    if (!fault_) xmlParseDocument(parser.get());
 
     if (exception_) std::rethrow_exception(exception_);
     if (!fault_ && !parser->wellFormed) Refuse(parser->errNo, u"The document isn't well-formed.");
-    if (!fault_ && schemas_) {
+    if (!fault_ && options_.schemas) {
         const auto root =
             std::ranges::find(top_, NODE_ELEMENT, [](const auto& node) { return node->Type(); });
-        if (const auto invalid = Validate(**root, *schemas_)) {
+        if (const auto invalid = Validate(**root, *options_.schemas)) {
             const auto place =
                 std::ranges::find(places_, invalid->element, &decltype(places_)::value_type::first);
-            fault_ = Fault{place->second, invalid->code, invalid->reason};
+            fault_ = Fault{source_.rfind('<', place->second), invalid->code, invalid->reason};
         }
     }
     if (fault_) return ErrorAt(source_, fault_->offset, fault_->code, fault_->reason);
@@ -392,16 +466,17 @@ XMLParseError Builder::Parse(Node& document) {
 
 }  // namespace
 
-XMLParseError ParseText(Node& document, std::u16string_view text, const SchemaSet* schemas) {
+XMLParseError ParseText(Node& document, std::u16string_view text, const ParseOptions& options) {
     if (text.starts_with(u'\uFEFF')) text.remove_prefix(1);
     const std::string source = text::ToUtf8(text);
-    return Builder(source, {}, schemas).Parse(document);
+    return Builder(source, options).Parse(document);
 }
 
-XMLParseError ParseFile(Node& document, std::u16string_view path, bool readEntities,
-                        const SchemaSet* schemas) {
+XMLParseError ParseFile(Node& document, std::u16string_view path, const ParseOptions& options) {
     XMLParseError error;
-    if (files::FileContent file = files::ReadFile(path); file.error != files::ERROR_SUCCESS) {
+    if (files::FileSize(path).value_or(0) > kLongest) {
+        error = TooLarge();
+    } else if (files::FileContent file = files::ReadFile(path); file.error != files::ERROR_SUCCESS) {
         error.errorCode = Hresult(0x80070000 | file.error);
         error.reason = file.error == files::ERROR_FILE_NOT_FOUND || file.error == files::ERROR_PATH_NOT_FOUND
                            ? u"The file doesn't exist."
@@ -409,7 +484,7 @@ XMLParseError ParseFile(Node& document, std::u16string_view path, bool readEntit
     } else if (const std::optional<std::string> source = Decode(std::move(file.bytes))) {
         std::u16string folder(path.substr(0, path.find_last_of(u"\\/") + 1));
         if (folder.empty()) folder = u".\\";
-        error = Builder(*source, readEntities ? folder : std::u16string(), schemas).Parse(document);
+        error = Builder(*source, options, options.readsEntities ? folder : std::u16string()).Parse(document);
     } else {
         error = ErrorAt({}, 0, XML_ERR_UNSUPPORTED_ENCODING, u"The file isn't written in its encoding.");
     }

@@ -1,8 +1,8 @@
 // Reads XML texts and files into a document node.
 //
-// White space between elements is dropped (unless xml:space asks to keep it). Entities that a file declares
-// are read from plain files beside it when that is wanted, never from anywhere else, and for texts never. A
-// document that would grow out of proportion, or whose elements are nested too deeply, is an error.
+// Whatever the input is, the time to read it grows with its length only. A document is an error when it is
+// too long or would grow out of proportion, when its elements are nested too deeply, or when one and those
+// around it have too many attributes.
 #pragma once
 
 #include <string_view>
@@ -14,11 +14,16 @@ namespace xml {
 
 class Node;
 
-// On success `document`, which has to be empty, holds what was read, checked against the schemas if there are
-// any. Otherwise it stays empty and the result tells what is wrong.
-XMLParseError ParseText(Node& document, std::u16string_view text, const SchemaSet* schemas);
-XMLParseError ParseFile(Node& document, std::u16string_view path, bool readEntities,
-                        const SchemaSet* schemas);
+struct ParseOptions {
+    const SchemaSet* schemas = nullptr;  // null: the document isn't checked
+    bool keepsBlanks = false;            // between elements; they are layout unless xml:space says otherwise
+    bool readsEntities = false;          // of a file, from plain files beside it; of a text never
+};
+
+// On success `document`, which has to be empty, holds what was read. Otherwise it stays empty and the result
+// tells what is wrong.
+XMLParseError ParseText(Node& document, std::u16string_view text, const ParseOptions& options);
+XMLParseError ParseFile(Node& document, std::u16string_view path, const ParseOptions& options);
 
 bool IsQualifiedName(std::u16string_view name);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
+#include "platform/text/Format.h"
 #include "platform/text/Text.h"
 #include "platform/xml/Node.h"
 
@@ -87,13 +88,19 @@ class Writer {
     void WriteElement(const Node& element, bool alone) {
         const size_t outer = scope_.size();
         out_.append(u"<").append(element.GetName()->written);
+        std::vector<const Node*> clashing;
         for (const auto& attribute : element.Attributes()) {
-            out_ += u' ';
             const Name& name = *attribute->GetName();
+            if (IsClashing(*attribute)) {
+                clashing.push_back(attribute.get());
+                continue;
+            }
+            out_ += u' ';
             WriteAttribute(name.written, attribute->Value());
             if (name.declares) scope_.push_back({name.DeclaredPrefix(), attribute->Value()});
         }
         DeclareWhatItNeeds(element, outer);
+        WriteUnderNewPrefixes(clashing);
         if (alone)
             for (const Node* up = element.Parent(); up && up->Type() == NODE_ELEMENT; up = up->Parent())
                 DeclareWhatItOffers(*up);
@@ -119,7 +126,13 @@ class Writer {
         };
         need(*element.GetName());
         for (const auto& attribute : element.Attributes())
-            need(*attribute->GetName());
+            if (!IsClashing(*attribute)) need(*attribute->GetName());
+    }
+
+    // On the attribute's element its prefix stands for another namespace.
+    static bool IsClashing(const Node& attribute) {
+        const Name& name = *attribute.GetName();
+        return !name.uri.empty() && attribute.Parent()->LookUpNamespace(name.Prefix()) != name.uri;
     }
 
     void DeclareWhatItOffers(const Node& ancestor) {
@@ -135,6 +148,20 @@ class Writer {
                 offer({attribute->GetName()->DeclaredPrefix(), attribute->Value()});
         const Name& name = *ancestor.GetName();
         if (!name.uri.empty()) offer({name.Prefix(), name.uri});
+    }
+
+    void WriteUnderNewPrefixes(const std::vector<const Node*>& attributes) {
+        int32_t number = 0;
+        for (const Node* attribute : attributes) {
+            std::u16string prefix;
+            do
+                prefix = text::Format(u"ns%d", ++number);
+            while (Find(prefix));
+            out_ += u' ';
+            WriteAttribute(u"xmlns:" + prefix, attribute->GetName()->uri);
+            out_ += u' ';
+            WriteAttribute(prefix.append(u":").append(attribute->GetName()->Local()), attribute->Value());
+        }
     }
 
     const Declaration* Find(std::u16string_view prefix) const {
