@@ -2,6 +2,7 @@
 
 #include "foundation/Conversions.h"
 #include "foundation/XMLLoader.h"
+#include "foundation/XMLUtilities.h"
 
 CXmlBuilder::Value::Value(int32_t number) : text_(CConversions::to_string(number)) {}
 
@@ -33,6 +34,11 @@ void CXmlBuilder::SetAttributes(Attributes attributes) const {
 
 void CXmlBuilder::SetAttribute(std::u16string_view name, const Value& value) const {
     element_->setAttribute(name, value.Text());
+}
+
+CXmlBuilder CXmlBuilder::MoveBehind(const std::vector<std::u16string>& names) const {
+    CXMLUtilities::InsertChildAfter(element_->parentNode(), element_, names);
+    return *this;
 }
 
 std::u16string CXmlBuilder::GetXML() const {

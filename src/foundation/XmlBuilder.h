@@ -8,15 +8,16 @@
 //     request.AddElement(u"ShortAddress", {{u"shortAddress", 5}});
 //     return fdt.GetXML();
 //
-// Where the order of a schema asks for another place than the last one, the new element is moved there:
+// Where the order of a schema asks for another place than the last one:
 //
-//     CXMLUtilities::InsertChildAfter(variable.GetElement(), ranges.GetElement(), {u"fdt:Unit"});
+//     variable.AddElement(u"fdt:Ranges").MoveBehind({u"fdt:Unit"});
 #pragma once
 
 #include <cstdint>
 #include <initializer_list>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/xml/Dom.h"
 
@@ -53,6 +54,9 @@ class CXmlBuilder {
     CXmlBuilder AddElement(std::u16string_view name, Attributes attributes = {}) const;
     void SetAttribute(std::u16string_view name, const Value& value) const;
     void SetAttributes(Attributes attributes) const;
+    // Both move the element below its parent; the first one behind the leading ones with these names.
+    CXmlBuilder MoveBehind(const std::vector<std::u16string>& names) const;
+    CXmlBuilder MoveToFront() const { return MoveBehind({}); }
 
     const IXMLDOMElementPtr& GetElement() const { return element_; }
     std::u16string GetXML() const;  // the whole document

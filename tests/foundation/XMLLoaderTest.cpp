@@ -182,11 +182,12 @@ TEST(XmlBuilder, FillsTemplatesAndAddsElements) {
     const CXmlBuilder valve = fdt.AddElement(u"Valve", {{u"fdt:tag", u"<\"V\" & \n>"}, {u"open", true}});
     valve.AddElement(u"fdt:Unit").AddElement(u"Entry", {{u"index", -1}, {u"limit", uint8_t{255}}});
     valve.SetAttribute(u"open", false);
-    CXMLUtilities::InsertChildAfter(valve.GetElement(), valve.AddElement(u"First").GetElement(), {});
+    valve.AddElement(u"First").MoveToFront().SetAttribute(u"a", 1);
+    valve.AddElement(u"Second").MoveBehind({u"First"});
     EXPECT_EQ(text::ToUtf8(valve.GetXML()),
               "<?xml version=\"1.0\"?>\n"
               "<FDT xmlns=\"x-schema:Some.xml\" xmlns:fdt=\"x-schema:FDTDataTypesSchema.xml\">"
-              "<Valve fdt:tag=\"&lt;&quot;V&quot; &amp; &#10;&gt;\" open=\"0\"><First/>"
+              "<Valve fdt:tag=\"&lt;&quot;V&quot; &amp; &#10;&gt;\" open=\"0\"><First a=\"1\"/><Second/>"
               "<fdt:Unit><Entry index=\"-1\" limit=\"255\"/></fdt:Unit></Valve></FDT>");
 
     // What was written is found like what was read.

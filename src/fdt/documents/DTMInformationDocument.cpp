@@ -55,15 +55,14 @@ void CDTMInformationDocumentImpl::SetVersionInformation(std::u16string_view name
 void CDTMInformationDocumentImpl::AddSchemaPath(std::u16string_view busCategory, std::u16string_view path) {
     RethrowErrors(u"CDTMInformationDocumentImpl::AddSchemaPath", [&] {
         IXMLDOMNodePtr paths = document_->selectSingleNode(u"//DtmSchemaPaths");
-        if (!paths) {
-            const CXmlBuilder dtmInfo(document_->selectSingleNode(u"//DtmInfo"));
-            paths = dtmInfo.AddElement(u"DtmSchemaPaths").GetElement();
-            CXMLUtilities::InsertChildAfter(dtmInfo.GetElement(), paths,
-                                            {u"FDTVersion", u"VersionInformation"});
-        }
-        const CXmlBuilder added = CXmlBuilder(paths).AddElement(
-            u"DtmSchemaPath", {{u"fdt:busCategory", busCategory}, {u"fdt:path", path}});
-        CXMLUtilities::InsertChildAfter(paths, added.GetElement(), {});
+        if (!paths)
+            paths = CXmlBuilder(document_->selectSingleNode(u"//DtmInfo"))
+                        .AddElement(u"DtmSchemaPaths")
+                        .MoveBehind({u"FDTVersion", u"VersionInformation"})
+                        .GetElement();
+        CXmlBuilder(paths)
+            .AddElement(u"DtmSchemaPath", {{u"fdt:busCategory", busCategory}, {u"fdt:path", path}})
+            .MoveToFront();
     });
 }
 

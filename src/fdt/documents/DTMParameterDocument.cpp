@@ -115,10 +115,7 @@ void CDTMParameterDocumentImpl::FillChannels() {
         CheckHresult(channel->GetChannelPath(path.GetAddress()));
         const std::u16string id = CStringUtilities::AfterLastOf(path.view(), u"/");
         if (!listed.insert(id).second && hasTopology) continue;
-        if (!references) {
-            references = CXmlBuilder(device).AddElement(u"fdt:ChannelReferences");
-            CXMLUtilities::InsertChildAfter(device, references->GetElement(), {});
-        }
+        if (!references) references = CXmlBuilder(device).AddElement(u"fdt:ChannelReferences").MoveToFront();
         DescribeChannel(channel, references->AddElement(u"fdt:ChannelReference", {{u"idref", id}}));
     }
 }

@@ -38,10 +38,6 @@ std::u16string Get(const IXMLDOMNodePtr& element, std::u16string_view attribute)
     return CXMLUtilities::GetAttributeValue(element, u"", attribute, false);
 }
 
-void MoveToFront(const CXmlBuilder& element) {
-    CXMLUtilities::InsertChildAfter(element.GetElement()->parentNode(), element.GetElement(), {});
-}
-
 // Of these bus categories, in this order.
 std::u16string MakeProtocolsDocument(const Location& caller,
                                      std::initializer_list<IXMLDOMNodeListPtr> busCategories) {
@@ -89,11 +85,10 @@ void CDeviceType::Write(const Location& caller, std::u16string_view attribute,
 }
 
 CXmlBuilder CDeviceType::AddChild(std::u16string_view name, CXmlBuilder::Attributes attributes) {
-    const CXmlBuilder child = CXmlBuilder(element_).AddElement(u"fdt:" + std::u16string(name), attributes);
-    CXMLUtilities::InsertChildAfter(element_, child.GetElement(),
-                                    {std::begin(kChildren), std::ranges::find(kChildren, name)});
     modified_ = true;
-    return child;
+    return CXmlBuilder(element_)
+        .AddElement(u"fdt:" + std::u16string(name), attributes)
+        .MoveBehind({std::begin(kChildren), std::ranges::find(kChildren, name)});
 }
 
 CXmlBuilder CDeviceType::FindOrAddChild(std::u16string_view name) {
@@ -244,8 +239,9 @@ std::u16string CDeviceType::ExtractRequiredProtocols() {
         Select(here, u".//fdt:BusCategory[fdt:CommunicationTypeEntry/@communicationType='required']");
     const auto unspecified = Select(here, u".//fdt:BusCategory[not(fdt:CommunicationTypeEntry)]");
     while (const IXMLDOMNodePtr busCategory = unspecified->nextNode())
-        MoveToFront(CXmlBuilder(busCategory)
-                        .AddElement(u"fdt:CommunicationTypeEntry", {{u"communicationType", u"required"}}));
+        CXmlBuilder(busCategory)
+            .AddElement(u"fdt:CommunicationTypeEntry", {{u"communicationType", u"required"}})
+            .MoveToFront();
     unspecified->reset();
     std::u16string protocols = MakeProtocolsDocument(here, {required, unspecified});
     GetXMLLoader()->Validate(here.Text(), protocols, true);
@@ -263,7 +259,7 @@ void CDeviceType::AddBusCategory(std::u16string_view busCategory, std::u16string
     Element(u"CDeviceType::AddBusCategory");
     const CXmlBuilder added =
         FindOrAddChild(u"BusCategories").AddElement(u"fdt:BusCategory", {{u"busCategory", busCategory}});
-    MoveToFront(added);
+    added.MoveToFront();
     if (!name.empty()) added.SetAttribute(u"busCategoryName", name);
     const auto addUse = [&](std::u16string_view type) {
         added.AddElement(u"fdt:CommunicationTypeEntry", {{u"communicationType", type}});
@@ -335,7 +331,7 @@ void CDeviceType::AddDtmDocument(DocumentClassification classification, uint32_t
                         {{u"label", document.label},
                          {u"documentClassification", DocumentClassificationToString(classification)},
                          {u"documentLanguageId", language}});
-    MoveToFront(added);
+    added.MoveToFront();
     const DocumentKind& kind = *std::ranges::find(kDocumentKinds, document.kind, &DocumentKind::kind);
     const CXmlBuilder place = added.AddElement(kind.element, {{kind.location, document.location}});
     if (document.kind == DtmDocument::Kind::Program) place.SetAttribute(u"parameters", document.parameters);
@@ -353,7 +349,7 @@ void CDeviceType::AddCurrentDataSetFormat(std::u16string_view id, std::u16string
     const IXMLDOMNodePtr existing = element->selectSingleNode(u".//fdt:DataSetFormats/fdt:Current");
     const CXmlBuilder current =
         existing ? CXmlBuilder(existing) : FindOrAddChild(u"DataSetFormats").AddElement(u"fdt:Current");
-    MoveToFront(current);
+    current.MoveToFront();
     current.SetAttribute(u"dataSetID", id);
     if (existing || !description.empty()) current.SetAttribute(u"description", description);
     modified_ = true;

@@ -2,7 +2,6 @@
 
 #include "foundation/Exceptions.h"
 #include "foundation/XMLLoader.h"
-#include "foundation/XMLUtilities.h"
 #include "foundation/XmlBuilder.h"
 
 namespace {
@@ -28,8 +27,9 @@ void CDocumentation::Initialize(std::u16string_view title, std::u16string_view n
 
 void CDocumentation::PushVariableList(std::u16string_view name) {
     const CXmlBuilder enclosing(Require(currentList_, u"CDocumentation::PushVariableList"));
-    currentList_ = enclosing.AddElement(u"DocumentVariables", {{u"fdt:name", name}}).GetElement();
-    CXMLUtilities::InsertChildAfter(enclosing.GetElement(), currentList_, {u"DocumentVariables"});
+    currentList_ = enclosing.AddElement(u"DocumentVariables", {{u"fdt:name", name}})
+                       .MoveBehind({u"DocumentVariables"})
+                       .GetElement();
     currentVariable_ = nullptr;
 }
 
@@ -52,21 +52,20 @@ void CDocumentation::AddDocumentVariable(std::u16string_view name, std::u16strin
 void CDocumentation::AddUnit(std::u16string_view unit) {
     const CXmlBuilder variable(Require(currentVariable_, u"CDocumentation::AddUnit"));
     if (unit.empty()) return;
-    const CXmlBuilder element = variable.AddElement(u"fdt:Unit");
-    element.AddElement(u"fdt:EnumeratorVariable")
+    variable.AddElement(u"fdt:Unit")
+        .MoveToFront()
+        .AddElement(u"fdt:EnumeratorVariable")
         .AddElement(u"fdt:Variable")
         .AddElement(u"fdt:EnumeratorEntry", {{u"index", 1}, {u"name", unit}});
-    CXMLUtilities::InsertChildAfter(variable.GetElement(), element.GetElement(), {});
 }
 
 void CDocumentation::AddRange(std::u16string_view lower, std::u16string_view upper) {
     const CXmlBuilder variable(Require(currentVariable_, u"CDocumentation::AddRange"));
     if (lower.empty() && upper.empty()) return;
-    const CXmlBuilder element = variable.AddElement(u"fdt:Ranges");
-    const CXmlBuilder range = element.AddElement(u"fdt:Range");
+    const CXmlBuilder range =
+        variable.AddElement(u"fdt:Ranges").MoveBehind({u"fdt:Unit"}).AddElement(u"fdt:Range");
     range.AddElement(u"fdt:LowerRange").AddElement(u"fdt:NumberData", {{u"number", lower}});
     range.AddElement(u"fdt:UpperRange").AddElement(u"fdt:NumberData", {{u"number", upper}});
-    CXMLUtilities::InsertChildAfter(variable.GetElement(), element.GetElement(), {u"fdt:Unit"});
 }
 
 std::u16string CDocumentation::GetXML() const {
