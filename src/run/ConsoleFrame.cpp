@@ -3,6 +3,7 @@
 #include "foundation/FdtEnumTexts.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
+#include "foundation/XmlBuilder.h"
 
 CConsoleFrame::CConsoleFrame(Console& console, com_ptr<IFdtCommunication> channel)
     : console_(console), channel_(std::move(channel)) {
@@ -37,5 +38,5 @@ std::u16string CConsoleFrame::UserDialog(std::u16string_view userMessage) {
     const std::u16string answer = told ? MessageButtonToString(*told) : get(u"//@messageDefault");
     if (get(u"//@messageButtons") != MessageButtonsToString(MessageButtons::Ok))
         console_.Print(u"> " + answer.substr(std::u16string_view(u"button").size()));
-    return u"<FDT><FDTUserMessage resultMessage='" + answer + u"'/></FDT>";
+    return CXmlBuilder(u"<FDT/>").AddElement(u"FDTUserMessage", {{u"resultMessage", answer}}).GetXML();
 }
