@@ -1,6 +1,7 @@
 #include "foundation/StringUtilities.h"
 
 #include "foundation/Persistence.h"
+#include "support/Storage.h"
 
 namespace {
 
@@ -32,37 +33,15 @@ TEST(StringUtilities, FindAndCut) {
     EXPECT_EQ(JoinWithSlash(u"a/", u"b"), JoinWithSlash(u"a", u"b"));
 }
 
-// Holds what a store handed back, and may be full.
-class Store final : public ComObject<IStream> {
-  public:
-    explicit Store(std::string bytes, size_t room = SIZE_MAX) : bytes_(std::move(bytes)), room_(room) {}
-
-    HRESULT Read(void* bytes, uint32_t count, uint32_t* read) override {
-        *read = static_cast<uint32_t>(bytes_.copy(static_cast<char*>(bytes), count, position_));
-        position_ += *read;
-        return S_OK;
-    }
-    HRESULT Write(const void* bytes, uint32_t count, uint32_t* written) override {
-        *written = static_cast<uint32_t>(std::min<size_t>(count, room_ - bytes_.size()));
-        bytes_.append(static_cast<const char*>(bytes), *written);
-        return S_OK;
-    }
-    const std::string& Bytes() const { return bytes_; }
-
-  private:
-    std::string bytes_;
-    size_t room_;
-    size_t position_ = 0;
-};
-
 TEST(StreamStrings, ComeBackAsTheyWereWritten) {
     using namespace std::string_literals;
-    const auto store = MakeObject<Store>("");
+    const auto store = MakeObject<Storage>();
     const std::u16string large(200'000, u'\u00E4');  // more than one block
     Utilities::WriteToStream(u"", store);
     Utilities::WriteToStream(u"abc", store);
     EXPECT_EQ(store->Bytes(), "\0\0\0\0\x06\0\0\0a\0b\0c\0"s);
     Utilities::WriteToStream(large, store);
+    store->Seek(0, STREAM_SEEK_SET, nullptr);
     EXPECT_EQ(Utilities::ReadFromStream(store), u"");
     EXPECT_EQ(Utilities::ReadFromStream(store), u"abc");
     EXPECT_EQ(Utilities::ReadFromStream(store), large);
@@ -73,7 +52,7 @@ TEST(StreamStrings, DamageIsAnErrorNotData) {
     for (const std::string& damaged :
          {""s, "\x02\0"s, "\x06\0\0\0a\0b\0"s, "\x03\0\0\0abc"s, "\xFE\xFF\xFF\xFFzz"s}) {
         try {
-            Utilities::ReadFromStream(MakeObject<Store>(damaged));
+            Utilities::ReadFromStream(MakeObject<Storage>(damaged));
             ADD_FAILURE() << "accepted " << testing::PrintToString(damaged);
         } catch (const std::runtime_error& error) {
             EXPECT_STREQ(error.what(),
@@ -81,7 +60,7 @@ TEST(StreamStrings, DamageIsAnErrorNotData) {
         }
     }
     for (const size_t room : {2, 6})
-        EXPECT_THROW(Utilities::WriteToStream(u"abc", MakeObject<Store>("", room)), std::runtime_error);
+        EXPECT_THROW(Utilities::WriteToStream(u"abc", MakeObject<Storage>("", room)), std::runtime_error);
     EXPECT_THROW(Utilities::WriteToStream(u"abc", nullptr), std::invalid_argument);
     EXPECT_THROW(Utilities::ReadFromStream(nullptr), std::invalid_argument);
 }

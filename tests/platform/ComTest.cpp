@@ -70,6 +70,32 @@ TEST(Variant, BecomesText) {
     EXPECT_EQ(ComErrorOf([] { _variant_t(_variant_t::Null()).ToText(); }), DISP_E_TYPEMISMATCH);
 }
 
+TEST(Variant, HoldsTheBitsOfEveryFixedWidth) {
+    const struct {
+        VARTYPE type;
+        size_t width;
+        uint64_t bits;
+        std::u16string_view text;
+    } cases[] = {
+        {VT_I1, 1, 0xFF, u"-1"},         {VT_UI1, 1, 0xFF, u"255"},
+        {VT_I2, 2, 0x8000, u"-32768"},   {VT_UI2, 2, 0x8000, u"32768"},
+        {VT_INT, 4, 0xFFFFFFFE, u"-2"},  {VT_UINT, 4, 0xFFFFFFFE, u"4294967294"},
+        {VT_I8, 8, ~uint64_t{0}, u"-1"}, {VT_UI8, 8, ~uint64_t{0}, u"18446744073709551615"},
+        {VT_R4, 4, 0x3FC00000, u"1.5"},  {VT_R8, 8, 0xBFE0000000000000, u"-0.5"},
+    };
+    for (const auto& fixed : cases) {
+        EXPECT_EQ(_variant_t::GetWidth(fixed.type), fixed.width);
+        EXPECT_EQ(_variant_t::FromBits(fixed.type, fixed.bits).ToText(), fixed.text);
+    }
+    EXPECT_EQ(_variant_t::FromBits(VT_I4, 0xFFFFFFFFFFFFFFFF), _variant_t(-1));
+    EXPECT_EQ(_variant_t::FromBits(VT_BOOL, 0xFFFF), _variant_t(true));
+
+    EXPECT_EQ(_variant_t::FromText(VT_DECIMAL, u"12.50").ToText(), u"12.50");
+    EXPECT_EQ(_variant_t::FromText(VT_EMPTY, u""), _variant_t());
+    for (const VARTYPE type : {VT_DECIMAL, VT_EMPTY, VT_NULL, VARTYPE{13}})
+        EXPECT_EQ(ComErrorOf([&] { _variant_t::FromText(type, u"text"); }), DISP_E_TYPEMISMATCH);
+}
+
 TEST(ComError, TakesTheThreadsInformationAlong) {
     SetErrorInfo(ErrorInfo{kId, u"source", u"description"});
     EXPECT_NO_THROW(CheckHresult(S_FALSE));
@@ -86,18 +112,40 @@ TEST(ComError, TakesTheThreadsInformationAlong) {
     EXPECT_EQ(_com_error(Hresult(0x80040123)).ErrorMessage(), u"Unknown error 0x80040123");
 }
 
-TEST(MemoryStream, ReadsWhatWasWritten) {
+std::string ReadAll(IStream& stream) {
+    char bytes[16];
+    uint32_t count = 0;
+    EXPECT_EQ(stream.Read(bytes, sizeof bytes, &count), S_OK);
+    return {bytes, count};
+}
+
+TEST(MemoryStream, ReadsAndWritesFromOnePosition) {
     const auto stream = CreateMemoryStream();
     uint32_t count = 0;
-    EXPECT_EQ(stream->Write("abcd", 4, &count), S_OK);
-    EXPECT_EQ(count, 4u);
-    char bytes[8] = {};
-    EXPECT_EQ(stream->Read(bytes, 3, &count), S_OK);
-    EXPECT_EQ(stream->Write("ef", 2, nullptr), S_OK);
-    EXPECT_EQ(stream->Read(bytes + 3, 5, &count), S_OK);
-    EXPECT_EQ(count, 3u);
-    EXPECT_STREQ(bytes, "abcdef");
-    EXPECT_EQ(stream->Read(bytes, 1, &count), S_OK);
+    EXPECT_EQ(stream->Write("abcdef", 6, &count), S_OK);
+    EXPECT_EQ(count, 6u);
+    EXPECT_EQ(ReadAll(*stream), "");
+
+    uint64_t position = 0;
+    EXPECT_EQ(stream->Seek(-4, STREAM_SEEK_CUR, &position), S_OK);
+    EXPECT_EQ(position, 2u);
+    EXPECT_EQ(stream->Write("XY", 2, nullptr), S_OK);
+    EXPECT_EQ(ReadAll(*stream), "ef");
+    EXPECT_EQ(stream->Seek(0, STREAM_SEEK_SET, nullptr), S_OK);
+    EXPECT_EQ(ReadAll(*stream), "abXYef");
+
+    EXPECT_EQ(stream->Seek(2, STREAM_SEEK_END, &position), S_OK);
+    EXPECT_EQ(position, 8u);
+    EXPECT_EQ(ReadAll(*stream), "");
+    EXPECT_EQ(stream->Write("!", 1, nullptr), S_OK);
+    EXPECT_EQ(stream->Seek(-3, STREAM_SEEK_END, nullptr), S_OK);
+    EXPECT_EQ(ReadAll(*stream), "\0\0!"s);
+
+    EXPECT_EQ(stream->Seek(-1, STREAM_SEEK_SET, nullptr), E_INVALIDARG);
+    EXPECT_EQ(stream->Seek(INT64_MAX, STREAM_SEEK_CUR, nullptr), E_INVALIDARG);
+    EXPECT_EQ(stream->Seek(0, 3, nullptr), E_INVALIDARG);
+    EXPECT_EQ(stream->Seek(INT64_MAX, STREAM_SEEK_SET, nullptr), S_OK);
+    EXPECT_EQ(stream->Write("!", 1, &count), E_OUTOFMEMORY);
     EXPECT_EQ(count, 0u);
 }
 

@@ -5,6 +5,11 @@
 
 #include "platform/com/Unknown.h"
 
+inline constexpr uint32_t STREAM_SEEK_SET = 0;  // from the start
+inline constexpr uint32_t STREAM_SEEK_CUR = 1;  // from the position
+inline constexpr uint32_t STREAM_SEEK_END = 2;
+
+// Reading and writing go on from one position.
 struct IStream : IUnknown {
     using Base = IUnknown;
     static constexpr GUID iid = "{0000000C-0000-0000-C000-000000000046}"_guid;
@@ -12,6 +17,8 @@ struct IStream : IUnknown {
     // Both may move fewer bytes than asked and still answer S_OK: look at the count.
     virtual HRESULT Read(void* bytes, uint32_t count, uint32_t* read) = 0;
     virtual HRESULT Write(const void* bytes, uint32_t count, uint32_t* written) = 0;
+    // Past the end is allowed, before the start isn't. The new position may go unasked (null).
+    virtual HRESULT Seek(int64_t offset, uint32_t origin, uint64_t* position) = 0;
 };
 
-com_ptr<IStream> CreateMemoryStream();  // one position for reading and one for writing
+com_ptr<IStream> CreateMemoryStream();
