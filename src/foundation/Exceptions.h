@@ -33,6 +33,7 @@ inline constexpr uint16_t OutOfMemory = 515;
 inline constexpr uint16_t Unknown = 516;
 inline constexpr uint16_t InvalidStateTransition = 518;
 inline constexpr uint16_t LanguageNotSupported = 520;
+inline constexpr uint16_t StreamError = 522;
 inline constexpr uint16_t InvalidKey = 523;
 inline constexpr uint16_t RejectedByStateMachine = 525;
 inline constexpr uint16_t InvalidXml = 526;
@@ -47,7 +48,9 @@ inline constexpr uint16_t ComError = 549;
 inline constexpr uint16_t StandardException = 550;
 inline constexpr uint16_t InvalidArgument = 551;
 inline constexpr uint16_t InvalidXPath = 558;
+inline constexpr uint16_t UnlockRefused = 562;
 inline constexpr uint16_t MissingFile = 572;
+inline constexpr uint16_t DeviceTypeNotSupported = 575;
 }  // namespace ErrorCode
 
 class CBaseException {

@@ -1,16 +1,16 @@
 #include "foundation/Persistence.h"
 
 void CStringObject::ReadFromXML(std::u16string_view xml) {
-    value_ = xml;
+    value_ = std::u16string(xml);
     modified_ = false;
 }
 
 std::u16string CStringObject::WriteToXML() {
-    return value_;
+    return value_.Get();
 }
 
 bool CStringObject::IsModified() const {
-    return modified_;
+    return modified_.Get();
 }
 
 void CStringObject::ResetModified() {
@@ -18,7 +18,7 @@ void CStringObject::ResetModified() {
 }
 
 void CStringObject::SetValue(std::u16string_view value) {
-    if (value == value_) return;
-    value_ = value;
+    if (value == value_.Get()) return;
+    value_ = std::u16string(value);
     modified_ = true;
 }

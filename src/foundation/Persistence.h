@@ -1,13 +1,17 @@
-// A part of the stored data set: it turns itself into an XML text and back.
+// A part of the stored data set: it turns itself into an XML text and back. It may change while another
+// thread stores it. Whoever does that resets the mark before taking the text, and every change sets it last:
+// so a change that the text lacks, or has in half, is stored the next time.
 #pragma once
 
 #include <string>
 #include <string_view>
 
+#include "foundation/SharedValue.h"
+
 class IPersistence {
   public:
     virtual ~IPersistence() = default;
-    virtual void ReadFromXML(std::u16string_view xml) = 0;
+    virtual void ReadFromXML(std::u16string_view xml) = 0;  // it counts as stored then
     virtual std::u16string WriteToXML() = 0;
     virtual bool IsModified() const = 0;
     virtual void ResetModified() = 0;
@@ -23,6 +27,6 @@ class CStringObject : public IPersistence {
     void SetValue(std::u16string_view value);
 
   private:
-    std::u16string value_;
-    bool modified_ = true;
+    SharedValue<std::u16string> value_;
+    SharedValue<bool> modified_ = true;
 };

@@ -5,29 +5,9 @@
 #include "platform/com/Classes.h"
 #include "support/ApartmentThread.h"
 #include "support/ErrorOf.h"
+#include "support/Runner.h"
 
 namespace {
-
-struct IRunner : IUnknown {
-    using Base = IUnknown;
-    static constexpr GUID iid = "{5B0A2F0E-1C4B-4B5B-9F0F-3D2E6C7A8B01}"_guid;
-    virtual HRESULT Run(const std::function<void()>& work) = 0;
-};
-
-struct RunnerProxy final : com::Proxy<IRunner> {
-    using Proxy::Proxy;
-    HRESULT Run(const std::function<void()>& work) override {
-        return Call([&](IRunner& target) { return target.Run(work); });
-    }
-};
-const com::ProxyRegistration<RunnerProxy> registration;
-
-struct Runner final : ComObject<IRunner> {
-    HRESULT Run(const std::function<void()>& work) override {
-        work();
-        return S_OK;
-    }
-};
 
 struct Unregistered : IUnknown {
     using Base = IUnknown;

@@ -373,8 +373,8 @@ TEST_F(ActuatorSession, AStoredDataSetComesBackUnchanged) {
 TEST_F(ActuatorSession, ADataSetIsModifiedWhileItDiffersFromWhatWasStored) {
     ASSERT_TRUE(session->Upload());
     const auto store = [this] {
-        Persistence().WriteToXML();
         Persistence().ResetModified();
+        Persistence().WriteToXML();
     };
     const auto changeAtActuator = [this](uint8_t travel) { actuator->Execute(155, {travel}); };
     const auto edit = [this](const char16_t* travel) {
@@ -405,7 +405,9 @@ TEST_F(ActuatorSession, ADataSetIsModifiedWhileItDiffersFromWhatWasStored) {
         {"an edit", [&] { edit(u"40"); }, true},
         {"an edit that is taken back", [&] { edit(u"50"), edit(u"40"); }, false},
         {"an edit while the text is being stored",
-         [&] { Persistence().WriteToXML(), edit(u"60"), Persistence().ResetModified(); }, true},
+         [&] { Persistence().ResetModified(), edit(u"60"), Persistence().WriteToXML(); }, true},
+        {"an edit that the stored text has is taken back",
+         [&] { Persistence().ResetModified(), edit(u"70"), Persistence().WriteToXML(), edit(u"60"); }, true},
         {"the text is loaded again", [&] { Persistence().ReadFromXML(Persistence().WriteToXML()); }, false},
     };
     for (const auto& [what, happens, isModified] : cases) {

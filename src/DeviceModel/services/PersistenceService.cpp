@@ -49,13 +49,14 @@ const CBinaryBuffer& CPersistenceService::OfflineValues() const {
 
 bool CPersistenceService::IsModified() const {
     const ValueScope scope(parameters_);
-    return !OfflineValues().IsEqual(storedOfflineValues_);
+    const CBinaryBuffer& values = OfflineValues();
+    return !values.IsEqual(storedOfflineValues_) ||
+           (writtenOfflineValues_ && !values.IsEqual(*writtenOfflineValues_));
 }
 
 void CPersistenceService::ResetModified() {
     const ValueScope scope(parameters_);
-    // The user may have gone on since the text was written.
-    storedOfflineValues_ = writtenOfflineValues_.value_or(OfflineValues());
+    storedOfflineValues_ = OfflineValues();
     writtenOfflineValues_.reset();
     parameters_.GetMemory(MemoryKind::Offline)->GetBufferAdministration()->ClearModified();
 }
@@ -143,7 +144,6 @@ void CPersistenceService::ReadParameterData(const IXMLDOMDocument2Ptr& document)
     offline.GetBufferAdministration()->CopyIn(ReadValues(document, u"//OfflineData", initialOfflineValues_));
     RunUpdaters(offline);
     offline.GetBufferAdministration()->CommitWorkingCopy();
-    writtenOfflineValues_.reset();
     ResetModified();
 }
 

@@ -44,7 +44,7 @@ class CPersistenceService : public IPersistenceService, public IPersistence {
     // Whether the offline values differ from what was stored, however they came to. Looking at a device
     // changes only online ones, and no project.
     bool IsModified() const override;
-    void ResetModified() override;  // what was written or read last is stored now
+    void ResetModified() override;
 
   private:
     const CBinaryBuffer& OfflineValues() const;
@@ -61,7 +61,7 @@ class CPersistenceService : public IPersistenceService, public IPersistence {
     IDTMNotification* errorSink_;
     CBinaryBuffer initialOnlineValues_;
     CBinaryBuffer initialOfflineValues_;
-    CBinaryBuffer storedOfflineValues_;
-    std::optional<CBinaryBuffer> writtenOfflineValues_;  // as text, which is about to be stored
+    CBinaryBuffer storedOfflineValues_;                  // as they were when the mark was reset
+    std::optional<CBinaryBuffer> writtenOfflineValues_;  // as text since then, maybe with later changes
     std::map<std::u16string, IPersistence*, std::less<>> additionalData_;
 };

@@ -24,11 +24,11 @@ void CBusInformation::ReadFromXML(std::u16string_view xml) {
 std::u16string CBusInformation::BuildXML(std::u16string_view child,
                                          CXmlBuilder::Attributes attributes) const {
     const CXmlBuilder information(u"<BusInformation xmlns='x-schema:DTMParameterSchema.xml'/>");
-    if (!readAccess_.empty() || !writeAccess_.empty())
-        information.SetAttribute(u"xmlns:fdt", kDataTypesSchema);
+    const std::u16string readAccess = readAccess_.Get(), writeAccess = writeAccess_.Get();
+    if (!readAccess.empty() || !writeAccess.empty()) information.SetAttribute(u"xmlns:fdt", kDataTypesSchema);
     const CXmlBuilder address = information.AddElement(child, attributes);
-    if (!readAccess_.empty()) address.SetAttribute(u"fdt:readAccess", readAccess_);
-    if (!writeAccess_.empty()) address.SetAttribute(u"fdt:writeAccess", writeAccess_);
+    if (!readAccess.empty()) address.SetAttribute(u"fdt:readAccess", readAccess);
+    if (!writeAccess.empty()) address.SetAttribute(u"fdt:writeAccess", writeAccess);
     return address.GetXML();
 }
 
@@ -62,13 +62,14 @@ void CSlaveAddressInfo::Parse(std::u16string_view xml) {
 }
 
 std::u16string CSlaveAddressInfo::CreateXML() const {
-    return BuildXML(u"SlaveAddress", {{u"slaveAddress", slaveAddress_}});
+    return BuildXML(u"SlaveAddress", {{u"slaveAddress", slaveAddress_.Get()}});
 }
 
 bool CSlaveAddressInfo::IsEqual(const CBusInformation& other) const {
     bool equal = false;
-    LogErrors(u"", u"CSlaveAddressInfo::IsEqual",
-              [&] { equal = dynamic_cast<const CSlaveAddressInfo&>(other).slaveAddress_ == slaveAddress_; });
+    LogErrors(u"", u"CSlaveAddressInfo::IsEqual", [&] {
+        equal = dynamic_cast<const CSlaveAddressInfo&>(other).slaveAddress_.Get() == slaveAddress_.Get();
+    });
     return equal;
 }
 
@@ -84,14 +85,14 @@ IXMLDOMNodePtr CSlaveAddressInfo::GetClonedNode() const {
 
 void CSlaveAddressInfo::SetSlaveAddress(int32_t address) {
     std::u16string text = CConversions::to_string(address);
-    if (text == slaveAddress_) return;
+    if (text == slaveAddress_.Get()) return;
     slaveAddress_ = std::move(text);
     modified_ = true;
 }
 
 uint8_t CSlaveAddressInfo::GetSlaveAddress() const {
     return RethrowErrors(u"CSlaveAddressInfo::GetSlaveAddress",
-                         [&] { return CConversions::to_byte(slaveAddress_, 10); });
+                         [&] { return CConversions::to_byte(slaveAddress_.Get(), 10); });
 }
 
 void CMasterSlaveBusInfo::Parse(std::u16string_view xml) {
@@ -116,8 +117,8 @@ void CMasterSlaveBusInfo::Parse(std::u16string_view xml) {
 }
 
 std::u16string CMasterSlaveBusInfo::CreateXML() const {
-    return BuildXML(u"MasterSlaveBus", {{u"busAddress", busAddress_},
-                                        {u"busMasterConfigurationPart", busMasterConfigurationPart_}});
+    return BuildXML(u"MasterSlaveBus", {{u"busAddress", busAddress_.Get()},
+                                        {u"busMasterConfigurationPart", busMasterConfigurationPart_.Get()}});
 }
 
 bool CMasterSlaveBusInfo::IsEqual(const CBusInformation& other) const {
@@ -125,7 +126,7 @@ bool CMasterSlaveBusInfo::IsEqual(const CBusInformation& other) const {
     LogErrors(u"", u"CMasterSlaveBusInfo::IsEqual", [&] {
         const auto& bus = dynamic_cast<const CMasterSlaveBusInfo&>(other);
         equal = bus.GetBusAddress() == GetBusAddress() &&
-                bus.busMasterConfigurationPart_ == busMasterConfigurationPart_;
+                bus.busMasterConfigurationPart_.Get() == busMasterConfigurationPart_.Get();
     });
     return equal;
 }
@@ -142,7 +143,7 @@ IXMLDOMNodePtr CMasterSlaveBusInfo::GetClonedNode() const {
 
 uint8_t CMasterSlaveBusInfo::GetBusAddress() const {
     return RethrowErrors(u"CMasterSlaveBusInfo::GetBusAddress",
-                         [&] { return CConversions::to_byte(busAddress_, 10); });
+                         [&] { return CConversions::to_byte(busAddress_.Get(), 10); });
 }
 
 std::unique_ptr<CBusInformation> CUserDefinedBusInfos::CreateBusInformation(

@@ -16,7 +16,7 @@ class CBusInformation : public IPersistence {
   public:
     void ReadFromXML(std::u16string_view xml) override;
     std::u16string WriteToXML() override { return CreateXML(); }
-    bool IsModified() const override { return modified_; }
+    bool IsModified() const override { return modified_.Get(); }
     void ResetModified() override { modified_ = false; }
 
     // Takes the values out of a document that has the element somewhere; one without it empties them. A text
@@ -33,11 +33,11 @@ class CBusInformation : public IPersistence {
     IXMLDOMNodePtr BuildNode(const Location& caller) const;
     void ReadAccessRights(const IXMLDOMNodePtr& child);
 
-    bool modified_ = true;
+    SharedValue<bool> modified_ = true;
 
   private:
-    std::u16string readAccess_;  // empty: not said
-    std::u16string writeAccess_;
+    SharedValue<std::u16string> readAccess_;  // empty: not said
+    SharedValue<std::u16string> writeAccess_;
 };
 
 // HART: the polling address.
@@ -53,7 +53,7 @@ class CSlaveAddressInfo final : public CBusInformation {
     uint8_t GetSlaveAddress() const;  // raises StandardException unless there is one below 256
 
   private:
-    std::u16string slaveAddress_;
+    SharedValue<std::u16string> slaveAddress_;
 };
 
 // Profibus: the bus address and the device's part of the master's configuration.
@@ -68,8 +68,8 @@ class CMasterSlaveBusInfo final : public CBusInformation {
     uint8_t GetBusAddress() const;  // raises StandardException unless there is one below 256
 
   private:
-    std::u16string busAddress_;
-    std::u16string busMasterConfigurationPart_;
+    SharedValue<std::u16string> busAddress_;
+    SharedValue<std::u16string> busMasterConfigurationPart_;
 };
 
 // Makes the bus information that belongs to a bus category.
