@@ -3,6 +3,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -15,7 +16,6 @@ class CConsoleFrame final : public CSilentDTMStatus,
                             public CSilentDTMNotification,
                             public CSilentContainerServices,
                             public CSilentControlNotifications,
-                            public CSilentDataSetPublisher,
                             public IFdtInterfaceAccess {
   public:
     // The DTM is configured and has been given its parent channel, which may be called from any thread.
@@ -23,8 +23,13 @@ class CConsoleFrame final : public CSilentDTMStatus,
 
     // Before that, a question gets the answer that it proposes itself.
     void SetAnswer(DefaultButton button) { answer_ = button; }
+    // What it does when the DTM asks it to save, on any thread; true: that's done. Before that, nothing.
+    void SetSave(std::function<bool()> save) { save_ = std::move(save); }
 
     std::u16string GetDeviceTag() const override { return u"Pravant"; }
+    bool SignalSaveRequest() override { return save_ && save_(); }
+    bool LockDataSet() override { return true; }  // nobody else has it open
+    bool UnlockDataSet() override { return true; }
     void SignalError(std::u16string_view message) override;
     void SignalProgress(std::u16string_view title, uint16_t percent, bool show) override;
     std::u16string UserDialog(std::u16string_view userMessage) override;
@@ -34,4 +39,5 @@ class CConsoleFrame final : public CSilentDTMStatus,
     Console& console_;
     const com_ptr<IFdtCommunication> channel_;
     std::atomic<std::optional<DefaultButton>> answer_;
+    std::function<bool()> save_;
 };

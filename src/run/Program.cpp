@@ -1,7 +1,6 @@
 #include "run/Program.h"
 
 #include "DeviceModel/hart/Communication.h"
-#include "DeviceModel/services/PersistenceService.h"
 #include "DtmSpecific/ParameterCatalogue.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/Paths.h"
@@ -35,6 +34,7 @@ class Program {
         channel_->KeepPace(options.keepsPace);
         if (options.isRefusing)
             actuator_->Misbehave({.command = kWriteCommand, .responseCode = ResponseCode::WriteProtected});
+        frame_.SetSave([this] { return Save(); });
     }
 
     bool Run() {
@@ -42,7 +42,7 @@ class Program {
         if (!session_.Upload()) return false;
         PrintOverview(console_, session_.GetMemory(MemoryKind::Offline));
         console_.Print();
-        const bool succeeded = ChangeSetting() && StoreDataSet();
+        const bool succeeded = ChangeSetting() && CheckDataSet();
         session_.Disconnect();
         PrintTimes();
         return succeeded;
@@ -70,23 +70,39 @@ class Program {
         return isTaken;
     }
 
-    bool StoreDataSet() {
-        const std::u16string saved =
-            session_.GetModel().GetPersistenceService()->GetPersistence()->WriteToXML();
+    // The frame's part: the DTM asks for it after each transfer.
+    bool Save() {
+        CPersistenceManager& dataSet = session_.GetDataSet();
+        const bool isSaved = files::ReplaceFile(options_.dataSetFile, GetSaved(dataSet));
+        if (!isSaved) dataSet.SetDirty();
+        return isSaved;
+    }
+
+    static std::string GetSaved(CPersistenceManager& dataSet) {
+        const com_ptr<IStream> stream = CreateMemoryStream();
+        dataSet.Save(stream, true);
+        std::string bytes(dataSet.GetSizeMax(), '\0');
+        stream->Seek(0, STREAM_SEEK_SET, nullptr);
+        stream->Read(bytes.data(), static_cast<uint32_t>(bytes.size()), nullptr);
+        return bytes;
+    }
+
+    bool CheckDataSet() {
         const std::u16string path = text::FromUtf8(files::ToNative(options_.dataSetFile));
-        files::TextFile file;
-        if (!file.Open(options_.dataSetFile, true) || !file.Write(saved)) {
+        if (session_.GetDataSet().IsDirty()) {
             console_.PrintError(path + u": " + GetLanguageText(u"PERSISTENCE_SERVICE_ERROR_SAVING_DATA"));
             return false;
         }
-        file.Close();
         console_.Print(u"Data set saved: " + path);
 
-        // As after a restart: another device model gets the values from nowhere else.
-        Session restarted(frame_);
-        IPersistence& persistence = *restarted.GetModel().GetPersistenceService()->GetPersistence();
-        persistence.ReadFromXML(text::FromUtf8(files::ReadFile(options_.dataSetFile).bytes));
-        const bool isSame = persistence.WriteToXML() == saved;
+        // As after a restart: the new DTM gets its values from nowhere else, and writes them anew.
+        const std::string saved = files::ReadFile(options_.dataSetFile).bytes;
+        const com_ptr<IStream> stream = CreateMemoryStream();
+        stream->Write(saved.data(), static_cast<uint32_t>(saved.size()), nullptr);
+        CConsoleFrame frame(console_, nullptr);
+        Session restarted(frame, 0, SystemClock(), stream);
+        restarted.GetDataSet().Publish(false, true);
+        const bool isSame = GetSaved(restarted.GetDataSet()) == saved;
         if (isSame)
             console_.Print(u"Loaded again: nothing changed");
         else

@@ -5,23 +5,46 @@
 namespace {
 
 constexpr char16_t kInvokeId[] = u"transfer";  // there is only one at a time
+constexpr std::u16string_view kDeviceType =
+    u"<fdt:DtmDeviceType xmlns:fdt='x-schema:FDTDataTypesSchema.xml'>"
+    u"<fdt:VersionInformation name='Pravant HART'/></fdt:DtmDeviceType>";
 
 }  // namespace
 
-Session::Session(CConsoleFrame& frame, uint8_t pollingAddress, const Clock& clock) : model_(clock) {
+Session::Session(CConsoleFrame& frame, uint8_t pollingAddress, const Clock& clock,
+                 const com_ptr<IStream>& saved)
+    : model_(clock) {
     provider_.Initialize(&frame, &frame);
     access_.SetProvider(&provider_);
-    access_.SetConnectionParameters(frame.GetDeviceTag(), pollingAddress, u"");
+    adapter_.Initialize(&frame, &deviceType_);
+    dataSet_.Initialize(&frame, &frame, &frame, this, &adapter_);
 
     auto interfaces = std::make_unique<CHartBaseLibraryInterfaces>();
     interfaces->dtmBase = &frame;
     interfaces->uiManager = &frame;
     interfaces->containerServices = &frame;
     interfaces->dtmStatus = &frame;
-    interfaces->persistenceManager = &frame;
+    interfaces->persistenceManager = &dataSet_;
     interfaces->hartAccess = &access_;
     model_.InitializeForDTM(std::move(interfaces), {});
+
+    if (saved) {
+        dataSet_.Load(saved);
+    } else {
+        tag_.SetValue(frame.GetDeviceTag());
+        address_.SetSlaveAddress(pollingAddress);
+        deviceType_ = CDeviceType(kDeviceType, &frame);
+        OnInitNew(deviceType_);
+        dataSet_.Publish(false, true);
+    }
+    access_.SetConnectionParameters(tag_.WriteToXML(), address_.GetSlaveAddress(), u"");
     worker_.Start(this, &Session::Handle);
+}
+
+void Session::OnInitNew(CDeviceType&) {
+    for (IPersistence* part : {static_cast<IPersistence*>(&tag_), static_cast<IPersistence*>(&address_),
+                               model_.GetPersistenceService()->GetPersistence()})
+        dataSet_.RegisterPersistentObject(*part);
 }
 
 Session::~Session() {
@@ -29,22 +52,30 @@ Session::~Session() {
     worker_.Stop(true);
 }
 
+// The data set is nobody else's meanwhile.
+bool Session::Transfer(const std::function<bool()>& work) {
+    bool succeeded = false;
+    Do([&] {
+        const CDataSetLock lock(dataSet_);
+        succeeded = lock && work();
+    });
+    return succeeded;
+}
+
 bool Session::Upload() {
     IUploadService& upload = *model_.GetUploadService();
     if (!upload.HandleUnappliedData()) return false;
     upload.SetInvokeId(kInvokeId);
-    bool succeeded = false, aborted;
-    Do([&] { succeeded = upload.PerformUploadFromDevice(kInvokeId, aborted); });
-    return succeeded;
+    bool aborted;
+    return Transfer([&] { return upload.PerformUploadFromDevice(kInvokeId, aborted); });
 }
 
 bool Session::Download() {
     IDownloadService& download = *model_.GetDownloadService();
     if (!download.HandleUnappliedData()) return false;
     download.SetInvokeId(kInvokeId);
-    bool succeeded = false, aborted;
-    Do([&] { succeeded = download.PerformDownloadToDevice(kInvokeId, aborted); });
-    return succeeded;
+    bool aborted;
+    return Transfer([&] { return download.PerformDownloadToDevice(kInvokeId, aborted); });
 }
 
 void Session::Disconnect() {

@@ -30,7 +30,7 @@ int main(int count, char** arguments) {
             return 2;
         }
     }
-    options.dataSetFile = CombinePath(GetDllFolder(), u"DataSet.xml");
+    options.dataSetFile = CombinePath(GetDllFolder(), u"DataSet.bin");
 
     Console console(std::cout, std::cerr, GetTerminalColumns());
     bool succeeded = false;

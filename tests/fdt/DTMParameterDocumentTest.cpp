@@ -3,11 +3,11 @@
 #include "fdt/HART/BusInformation.h"
 #include "fdt/documents/DeviceType.h"
 #include "fdt/dtm/DTMOwner.h"
+#include "fdt/dtm/SilentDTMBaseCallback.h"
 #include "fdt/dtm/SilentDTMStatus.h"
 #include "fdt/dtm/SilentFrame.h"
 #include "foundation/LanguageSupport.h"
 #include "support/FrameSchemas.h"
-#include "support/SilentCallback.h"
 
 namespace {
 
@@ -71,7 +71,7 @@ struct Channels final : ComObject<IChannelCollection> {
 class DTMParameterDocument : public testing::Test,
                              protected IDTMOwner,
                              protected CSilentDTMStatus,
-                             protected SilentCallback,
+                             protected CSilentDTMBaseCallback,
                              protected CSilentDataSetPublisher,
                              protected CSilentContainerServices,
                              protected CSilentDTMNotification {

@@ -1,12 +1,12 @@
 #include "fdt/documents/FunctionManager.h"
 
 #include "fdt/dtm/FunctionControls.h"
+#include "fdt/dtm/SilentDTMBaseCallback.h"
 #include "fdt/dtm/SilentDTMStatus.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/SilentDTMNotification.h"
 #include "platform/com/Classes.h"
 #include "support/FrameSchemas.h"
-#include "support/SilentCallback.h"
 
 namespace {
 
@@ -26,7 +26,7 @@ std::u16string Call(std::u16string_view attributes) {
 class Functions : public testing::Test,
                   protected CSilentDTMNotification,
                   protected IFunctionControls,
-                  protected SilentCallback {
+                  protected CSilentDTMBaseCallback {
   protected:
     Functions() {
         manager.Initialize(&dtm, this, this, this);

@@ -3,6 +3,7 @@
 #include "fdt/HART/BusInformation.h"
 #include "fdt/documents/DeviceType.h"
 #include "fdt/dtm/InternalPersistenceAdapter.h"
+#include "fdt/dtm/SilentDTMBaseCallback.h"
 #include "fdt/dtm/SilentDTMStatus.h"
 #include "fdt/dtm/SilentFrame.h"
 #include "foundation/Conversions.h"
@@ -11,7 +12,6 @@
 #include "support/ErrorOf.h"
 #include "support/GlobalLog.h"
 #include "support/Runner.h"
-#include "support/SilentCallback.h"
 #include "support/Storage.h"
 
 namespace {
@@ -27,7 +27,7 @@ constexpr std::u16string_view kValve =
 
 // A DTM with two parts of its own, and a frame that does what the test has told it.
 class Dtm : public CSilentDTMStatus,
-            public SilentCallback,
+            public CSilentDTMBaseCallback,
             public CSilentContainerServices,
             public CSilentDTMNotification {
   public:
@@ -87,17 +87,6 @@ class Dtm : public CSilentDTMStatus,
     CSlaveAddressInfo address;
     CPersistenceManager dataSet;
 };
-
-std::string U32(uint32_t value) {
-    return {reinterpret_cast<const char*>(&value), sizeof value};
-}
-std::string Text(std::u16string_view text) {
-    const auto bytes = static_cast<uint32_t>(text.size() * sizeof(char16_t));
-    return U32(bytes) + std::string(reinterpret_cast<const char*>(text.data()), bytes);
-}
-std::string Header(uint32_t version, uint32_t count) {
-    return Text(u"786733B6-1A38-4008-8279-35199C31106C") + U32(version) + U32(count);
-}
 
 const std::string kAddress7 = Text(
     u"<BusInformation xmlns=\"x-schema:DTMParameterSchema.xml\"><SlaveAddress slaveAddress=\"7\"/>"

@@ -54,6 +54,17 @@ TEST(Files, TellsWhyItCannotRead) {
     EXPECT_FALSE(files::Exists(u""));
 }
 
+TEST(Files, ReplacesAFileOnlyByACompleteOne) {
+    const TemporaryFolder folder;
+    const std::u16string path = folder.In(u"file");
+    EXPECT_TRUE(files::ReplaceFile(path, "the first"));
+    EXPECT_TRUE(files::ReplaceFile(path, std::string_view("\0\n", 2)));
+    EXPECT_EQ(files::ReadFile(path).bytes, std::string_view("\0\n", 2));
+    EXPECT_FALSE(files::ReplaceFile(folder.Path(), "a folder has the name"));
+    EXPECT_FALSE(files::ReplaceFile(folder.In(u"none\\file"), ""));
+    EXPECT_EQ(files::ListFolder(folder.Path()).size(), 3u) << "nothing is left over";
+}
+
 TEST(Files, AppendsTextAtTheEnd) {
     const TemporaryFolder folder;
     const std::u16string path = folder.In(u"log.txt");

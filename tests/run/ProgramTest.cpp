@@ -16,7 +16,7 @@ class Program : public testing::Test {
 
     bool Show(size_t columns, bool isRefusing = false) {
         Console console(output_, errors_, columns);
-        return RunProgram({.isRefusing = isRefusing, .dataSetFile = folder_.In(u"V-101.xml")}, console);
+        return RunProgram({.isRefusing = isRefusing, .dataSetFile = folder_.In(u"V-101.bin")}, console);
     }
 
     const TemporaryFolder folder_;
@@ -55,9 +55,9 @@ TEST_F(Program, SaysWhyASettingWasNotTaken) {
 }
 
 TEST_F(Program, SaysWhichFileCouldNotBeWritten) {
-    folder_.Write(u"V-101.xml\\inside", "");  // a folder has the name already
+    folder_.Write(u"V-101.bin\\inside", "");  // a folder has the name already
     EXPECT_FALSE(Show(Console::NoTerminal));
-    EXPECT_THAT(errors_.str(), HasSubstr("V-101.xml: The data could not be saved."));
+    EXPECT_THAT(errors_.str(), HasSubstr("V-101.bin: The data could not be saved."));
 }
 
 }  // namespace

@@ -1,9 +1,11 @@
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "fdt/dtm/UserDialog.h"
+#include "foundation/StringUtilities.h"
 #include "platform/text/Format.h"
 #include "run/ActuatorSession.h"
 #include "support/GlobalLog.h"
+#include "support/Storage.h"
 
 namespace {
 
@@ -370,11 +372,42 @@ TEST_F(ActuatorSession, AStoredDataSetComesBackUnchanged) {
     EXPECT_EQ(Persistence().WriteToXML(), saved);
 }
 
+// The device model's text alone, as the program kept it before there were streams.
+TEST_F(ActuatorSession, TheFirstStoredDataSetsLoadFromStreamsOfEveryVersion) {
+    const std::u16string first = text::FromUtf8(
+        files::ReadFile(text::FromUtf8(PROJECT_DATA "/../tests/run/DataSetOfTheFirstProgram.xml")).bytes);
+    const std::string type = Text(
+        u"<fdt:DtmDeviceType xmlns:fdt='x-schema:FDTDataTypesSchema.xml'>"
+        u"<fdt:VersionInformation name='Pravant HART'/></fdt:DtmDeviceType>");
+    const std::string texts = Text(u"V-7") +
+                              Text(
+                                  u"<BusInformation xmlns='x-schema:DTMParameterSchema.xml'>"
+                                  u"<SlaveAddress slaveAddress='7'/></BusInformation>") +
+                              Text(first);
+    const std::string noState = U32(0), notModified = U32(0), noItems = U32(0);
+    for (const std::string& stream : {
+             type + texts,
+             Header(1, 3) + type + texts,
+             Header(2, 3) + type + noState + texts,
+             Header(3, 3) + type + noState + notModified + texts,
+             Header(4, 3) + type + noState + notModified + noItems + texts,
+         }) {
+        session = std::make_unique<Session>(frame, 0, meter, MakeObject<Storage>(stream));
+        EXPECT_EQ(Value(kValveTag), u"MOV-101");
+        EXPECT_EQ(Value(kPartialStroke), u"20");
+        EXPECT_EQ(Value(kBreakoutTorque), u"90");
+        EXPECT_EQ(Persistence().WriteToXML(), CStringUtilities::ReplaceFirst(first, u"\r", u""));
+    }
+    EXPECT_EQ(TakeOutput(), "");
+}
+
 TEST_F(ActuatorSession, ADataSetIsModifiedWhileItDiffersFromWhatWasStored) {
     ASSERT_TRUE(session->Upload());
-    const auto store = [this] {
-        Persistence().ResetModified();
-        Persistence().WriteToXML();
+    const auto publish = [this](bool force) {
+        session->GetDataSet().Publish(false, force);
+        const auto storage = MakeObject<Storage>();
+        session->GetDataSet().Save(storage, true);
+        return storage->Bytes();
     };
     const auto changeAtActuator = [this](uint8_t travel) { actuator->Execute(155, {travel}); };
     const auto edit = [this](const char16_t* travel) {
@@ -411,9 +444,9 @@ TEST_F(ActuatorSession, ADataSetIsModifiedWhileItDiffersFromWhatWasStored) {
         {"the text is loaded again", [&] { Persistence().ReadFromXML(Persistence().WriteToXML()); }, false},
     };
     for (const auto& [what, happens, isModified] : cases) {
-        store();
+        const std::string before = publish(true);
         happens();
-        EXPECT_EQ(Persistence().IsModified(), isModified) << what;
+        EXPECT_EQ(Persistence().IsModified() || publish(false) != before, isModified) << what;
     }
 }
 

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "platform/com/Stream.h"
 
@@ -41,3 +42,15 @@ class Storage final : public ComObject<IStream> {
     size_t room_;
     size_t position_ = 0;
 };
+
+// What a stored data set is made of.
+inline std::string U32(uint32_t value) {
+    return {reinterpret_cast<const char*>(&value), sizeof value};
+}
+inline std::string Text(std::u16string_view text) {
+    const auto bytes = static_cast<uint32_t>(text.size() * sizeof(char16_t));
+    return U32(bytes) + std::string(reinterpret_cast<const char*>(text.data()), bytes);
+}
+inline std::string Header(uint32_t version, uint32_t count) {
+    return Text(u"786733B6-1A38-4008-8279-35199C31106C") + U32(version) + U32(count);
+}

@@ -67,6 +67,10 @@ void CPersistenceManager::UnlockDataSet() {
     }
 }
 
+CDataSetLock::~CDataSetLock() {
+    if (dataSet_) LogErrors(u"", u"CDataSetLock::~CDataSetLock", [this] { dataSet_->UnlockDataSet(); });
+}
+
 void CPersistenceManager::ExecuteUnlock() {
     // Before the call: the frame may come back in from it.
     lockCount_ = 0;

@@ -1,10 +1,10 @@
 // The DTM's data set as the frame sees it: the lock on it, the published copy that the frame saves, and the
 // way back from a stored one.
 //
-//     if (!dataSet.LockDataSet()) return;   // the frame refused
-//     ...                                   // change it
-//     dataSet.Publish(true, false);         // the frame is asked to save the new copy
-//     dataSet.UnlockDataSet();              // the frame's lock ends when it has saved
+//     const CDataSetLock lock(dataSet);
+//     if (!lock) return;              // the frame refused
+//     ...                             // change it
+//     dataSet.Publish(true, false);   // the frame is asked to save the new copy; then its lock ends
 //
 // What goes wrong leaves the published copy whole, and a data set that wasn't saved dirty and locked.
 //
@@ -81,4 +81,18 @@ class CPersistenceManager final : public IDataSetPublisher {
     Copy published_;
     bool isPublishingDue_ = false;      // changes that no longer count as such never got into the copy
     std::atomic<bool> isDirty_ = true;  // not saved as it was published; changes under the lock
+};
+
+// Holds the data set for its scope, unless the frame refuses.
+class [[nodiscard]] CDataSetLock {
+  public:
+    explicit CDataSetLock(CPersistenceManager& dataSet)
+        : dataSet_(dataSet.LockDataSet() ? &dataSet : nullptr) {}
+    ~CDataSetLock();
+    CDataSetLock(const CDataSetLock&) = delete;
+    CDataSetLock& operator=(const CDataSetLock&) = delete;
+    explicit operator bool() const { return dataSet_ != nullptr; }
+
+  private:
+    CPersistenceManager* dataSet_;
 };

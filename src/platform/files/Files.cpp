@@ -161,6 +161,25 @@ FileContent ReadFile(std::u16string_view path) {
     return content;
 }
 
+bool ReplaceFile(std::u16string_view path, std::string_view bytes) {
+    const std::string native = ToNative(path), beside = native + ".new";
+    bool isComplete = false;
+    {
+        const Descriptor file{open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666)};
+        if (file.number < 0) return false;
+        while (!bytes.empty()) {
+            const ssize_t count = write(file.number, bytes.data(), bytes.size());
+            if (count < 0 && errno == EINTR) continue;
+            if (count <= 0) break;
+            bytes.remove_prefix(static_cast<size_t>(count));
+        }
+        isComplete = bytes.empty() && fsync(file.number) == 0;
+    }
+    isComplete = isComplete && rename(beside.c_str(), native.c_str()) == 0;
+    if (!isComplete) unlink(beside.c_str());
+    return isComplete;
+}
+
 bool TextFile::Open(std::u16string_view path, bool truncate) {
     Close();
     // Without a buffer each write reaches the file at once and whole, and none is left over when one fails.

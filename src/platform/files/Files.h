@@ -46,6 +46,8 @@ struct FileContent {
     std::string bytes;
 };
 FileContent ReadFile(std::u16string_view path);
+// The new file takes the place of the old one when it is complete. False: the old one stays.
+bool ReplaceFile(std::u16string_view path, std::string_view bytes);
 
 // A text file for appending or writing anew: each line feed is stored as CR LF, every write is flushed.
 class TextFile {
