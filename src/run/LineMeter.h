@@ -23,6 +23,9 @@ class LineMeter final : public Clock {
 
     uint32_t GetTickCount() const override { return clock_.GetTickCount(); }
     void Sleep(uint32_t milliseconds) const override;
+    uint32_t Wait(std::span<const HANDLE> handles, uint32_t milliseconds) const override {
+        return clock_.Wait(handles, milliseconds);
+    }
     SYSTEMTIME GetLocalTime() const override { return clock_.GetLocalTime(); }
     SYSTEMTIME GetSystemTime() const override { return clock_.GetSystemTime(); }
 

@@ -14,6 +14,7 @@
 #include "fdt/OnlineDtm.h"
 #include "fdt/dtm/SilentFrame.h"
 #include "foundation/Conversions.h"
+#include "frame/ManualClock.h"
 #include "platform/text/Text.h"
 
 struct Journal {
@@ -48,7 +49,7 @@ class JournalFrame : public CSilentDTMNotification, public CSilentContainerServi
 class HartDevice : public testing::Test,
                    protected CSilentControlNotifications,
                    protected SilentOperations,
-                   protected Clock {
+                   protected ManualClock {
   protected:
     using Answer = ScriptedDevice::Answer;
     using Entries = std::vector<std::string>;
@@ -162,10 +163,7 @@ class HartDevice : public testing::Test,
         return runMethod(method);
     }
 
-    uint32_t GetTickCount() const override { return 0; }
     void Sleep(uint32_t milliseconds) const override {
         const_cast<Journal&>(journal).Add("wait", CConversions::to_string(milliseconds));
     }
-    SYSTEMTIME GetLocalTime() const override { return {}; }
-    SYSTEMTIME GetSystemTime() const override { return {}; }
 };

@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "frame/ManualClock.h"
 #include "platform/text/Format.h"
 #include "platform/text/Text.h"
 #include "platform/threads/Handles.h"
@@ -12,12 +13,8 @@ namespace {
 using testing::EndsWith;
 using testing::HasSubstr;
 
-class StoppedClock final : public Clock {
-  public:
-    uint32_t GetTickCount() const override { return 0; }
-    void Sleep(uint32_t) const override {}
+class MarchClock final : public ManualClock {
     SYSTEMTIME GetLocalTime() const override { return {2024, 3, 5, 9, 7, 3, 15}; }
-    SYSTEMTIME GetSystemTime() const override { return GetLocalTime(); }
 };
 
 class RingLogger : public testing::Test {
@@ -32,7 +29,7 @@ class RingLogger : public testing::Test {
     }
 
     TemporaryFolder folder_;
-    StoppedClock clock_;
+    MarchClock clock_;
     CRingLogger logger_{clock_};
 };
 

@@ -1,4 +1,4 @@
-// Time that passes only by sleeping, at once.
+// Time that passes only by sleeping and waiting, at once.
 #pragma once
 
 #include <atomic>
@@ -9,6 +9,11 @@ class ManualClock : public Clock {
   public:
     uint32_t GetTickCount() const override { return now_; }
     void Sleep(uint32_t milliseconds) const override { now_ += milliseconds; }
+    uint32_t Wait(std::span<const HANDLE> handles, uint32_t milliseconds) const override {
+        const uint32_t result = SystemClock().Wait(handles, milliseconds == INFINITE ? INFINITE : 0);
+        if (result == WAIT_TIMEOUT) Sleep(milliseconds);
+        return result;
+    }
     SYSTEMTIME GetLocalTime() const override { return {}; }
     SYSTEMTIME GetSystemTime() const override { return {}; }
 

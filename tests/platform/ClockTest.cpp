@@ -31,4 +31,12 @@ TEST(Clock, SleepsAtLeastAsLongAsAsked) {
     EXPECT_GE(SystemClock().GetTickCount() - start, 20u);
 }
 
+TEST(ClockThreads, WaitsForTheLowestHandleAndNoLongerThanAsked) {
+    const HANDLE handles[] = {CreateEvent(true, false), CreateEvent(true, true), CreateEvent(true, true)};
+    EXPECT_EQ(SystemClock().Wait(handles, INFINITE), 1u);
+    const uint32_t start = SystemClock().GetTickCount();
+    EXPECT_EQ(SystemClock().Wait({handles, 1}, 20), WAIT_TIMEOUT);
+    EXPECT_GE(SystemClock().GetTickCount() - start, 20u);
+}
+
 }  // namespace

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "platform/threads/ProcessWide.h"
+#include "platform/threads/Thread.h"
 
 namespace {
 
@@ -33,6 +34,9 @@ class RealClock final : public Clock {
             std::this_thread::yield();
         else
             std::this_thread::sleep_for(milliseconds(duration));
+    }
+    uint32_t Wait(std::span<const HANDLE> handles, uint32_t milliseconds) const override {
+        return threads::WaitServingCalls(handles, threads::DeadlineIn(milliseconds));
     }
     SYSTEMTIME GetLocalTime() const override { return Now(localtime_r); }
     SYSTEMTIME GetSystemTime() const override { return Now(gmtime_r); }
