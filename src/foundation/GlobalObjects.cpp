@@ -1,15 +1,15 @@
-// The process-wide objects of the library. They exist from its load to its unload and are reached through the
-// accessors below, each declared with its class.
+// The process-wide objects of the library, reached through the accessors below, each declared with its class.
 #include "foundation/DefaultErrorTexts.h"
 #include "foundation/GIT.h"
 #include "foundation/LanguageSupportImpl.h"
 #include "foundation/RingLogger.h"
 #include "foundation/Threading.h"
 #include "foundation/XMLLoaderImpl.h"
+#include "platform/threads/ProcessWide.h"
 
 namespace {
 
-// They use one another, but none does so while it is made or destroyed.
+// They use one another, but none does so while it is made.
 struct GlobalObjects {
     CXMLLoaderImpl xmlLoader;
     CLanguageSupportImpl languageSupport;
@@ -21,44 +21,46 @@ struct GlobalObjects {
     CGIT interfaceTable;
 };
 
-GlobalObjects objects;
+GlobalObjects& Objects() {
+    return ProcessWide<GlobalObjects>();
+}
 
 }  // namespace
 
 CXMLLoader* GetXMLLoader() {
-    return &objects.xmlLoader;
+    return &Objects().xmlLoader;
 }
 
 CLanguageSupport* GetLanguageSupport() {
-    return &objects.languageSupport;
+    return &Objects().languageSupport;
 }
 
 std::u16string GetLanguageText(std::u16string_view key) {
-    return objects.languageSupport.GetText(key);
+    return Objects().languageSupport.GetText(key);
 }
 
 const INamespaceManager& GetNullNamespaceManager() {
-    return objects.nullNamespaces;
+    return Objects().nullNamespaces;
 }
 
 const INamespaceManager& GetFdtNamespaceManager() {
-    return objects.fdtNamespaces;
+    return Objects().fdtNamespaces;
 }
 
 Threading::COsAbstraction* GetOsAbstraction() {
-    return &objects.osAbstraction;
+    return &Objects().osAbstraction;
 }
 
 CLogger* GetLogger() {
-    return &objects.logger;
+    return &Objects().logger;
 }
 
 CDefaultErrorTexts* GetDefaultErrorTexts() {
-    return &objects.defaultErrorTexts;
+    return &Objects().defaultErrorTexts;
 }
 
 CGIT* CGIT::GetInstance() {
-    return &objects.interfaceTable;
+    return &Objects().interfaceTable;
 }
 
 CGIT* GetGIT() {
