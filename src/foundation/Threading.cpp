@@ -112,23 +112,13 @@ void CLogicalThreadLock::Unlock() {
 
 }  // namespace Threading
 
-namespace {
-
-// False: nothing was queued.
-bool PumpMessage() {
-    MSG message;
-    if (!PeekMessage(message)) return false;
-    const bool isInput = (message.message >= WM_KEYFIRST && message.message <= WM_KEYLAST) ||
-                         (message.message >= WM_MOUSEFIRST && message.message <= WM_MOUSELAST);
-    if (!isInput) DispatchMessage(message);
-    return true;
-}
-
-}  // namespace
-
 void PumpMessages() {
-    while (PumpMessage())
-        continue;
+    const uint64_t end = GetQueueEnd();
+    for (MSG message; PeekMessage(message, end);) {
+        const bool isInput = (message.message >= WM_KEYFIRST && message.message <= WM_KEYLAST) ||
+                             (message.message >= WM_MOUSEFIRST && message.message <= WM_MOUSELAST);
+        if (!isInput) DispatchMessage(message);
+    }
 }
 
 uint32_t WaitForMultipleObjectsPumpingMessages(uint32_t count, const HANDLE* handles, bool waitAll,
@@ -138,7 +128,7 @@ uint32_t WaitForMultipleObjectsPumpingMessages(uint32_t count, const HANDLE* han
     while (true) {
         const uint32_t result = MsgWaitForMultipleObjects(count, handles, waitAll, remaining);
         if (result != count) return result;
-        PumpMessage();  // one at a time: messages that post the next one must not keep the wait from ending
+        PumpMessages();
         if (milliseconds == INFINITE) continue;
         const uint32_t elapsed = SystemClock().GetTickCount() - start;
         if (elapsed >= milliseconds) return WAIT_TIMEOUT;

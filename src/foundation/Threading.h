@@ -126,7 +126,8 @@ class CLogicalThreadLock : public ILockable {
 
 Threading::COsAbstraction* GetOsAbstraction();
 
-// Dispatches everything that is queued for the calling thread, but drops keyboard and mouse input.
+// Dispatches what is queued for the calling thread, but drops keyboard and mouse input. What comes meanwhile
+// waits for the next time: a message may post itself again and again.
 void PumpMessages();
 
 // Waits that keep the thread's messages flowing.

@@ -56,9 +56,12 @@ class CWorkerQueue {
     bool PushBack(std::unique_ptr<Item>&& item) { return PushBack(item); }
 
     uint32_t RemoveIf(CPredicateBase<Item>& isVoid) {
+        std::deque<std::unique_ptr<Item>> removed;  // destroyed after the lock is left: items may call others
         const CAutoLock lock(listLock_.GetCriticalSection());
-        return static_cast<uint32_t>(
-            std::erase_if(items_, [&](const std::unique_ptr<Item>& item) { return isVoid(item.get()); }));
+        for (std::unique_ptr<Item>& item : items_)
+            if (isVoid(item.get())) removed.push_back(std::move(item));
+        std::erase(items_, nullptr);
+        return static_cast<uint32_t>(removed.size());
     }
 
     uint32_t GetSize() const {  // without the one being handled

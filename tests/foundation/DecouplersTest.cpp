@@ -1,13 +1,17 @@
 #include <atomic>
+#include <cstdlib>
 #include <stdexcept>
 
 #include "foundation/Exceptions.h"
 #include "foundation/InvokeDecoupler.h"
+#include "foundation/LanguageSupport.h"
+#include "foundation/Logger.h"
 #include "foundation/MessageDecoupler.h"
 #include "foundation/ProgressTicker.h"
 #include "foundation/SilentDTMNotification.h"
 #include "foundation/Threading.h"
 #include "support/ApartmentThread.h"
+#include "support/EndlessMessages.h"
 #include "support/ErrorOf.h"
 #include "support/GlobalLog.h"
 #include "support/NoMoreThreads.h"
@@ -88,6 +92,40 @@ TEST(InvokeDecouplerThreads, LogsWhatTheWorkThrowsAndLetsGoOfIt) {
     EXPECT_TRUE(work) << "still the caller's";
 }
 
+// Set first and so destroyed last, when no other static object of the program is left.
+struct LastOfAll {
+    ~LastOfAll() {
+        if (action) action();
+    }
+    std::function<void()> action;
+};
+[[gnu::init_priority(101)]] LastOfAll lastOfAll;
+
+struct Late : IDecoupledFunctionObject {
+    Late(HANDLE begin, HANDLE end) : mayBegin(std::move(begin)), done(std::move(end)) {}
+    void Invoke() override {
+        WaitForSingleObject(mayBegin, INFINITE);
+        GetLogger()->WriteLine(GetLanguageText(u"STOP"));
+        SetEvent(done);
+    }
+    const HANDLE mayBegin, done;
+};
+
+TEST(InvokeDecoupler, ItsWorkStillHasTextsAndLogWhenTheProcessEnds) {
+    const auto endWhileItRuns = [] {
+        GetLogger()->Configure(u"<Configuration/>");  // to the standard error output
+        GetLanguageSupport()->AddText(u"STOP", u"The valve has stopped");
+        const HANDLE ending = CreateEvent(true, false), done = CreateEvent(true, false);
+        CInvokeDecoupler().Invoke(std::make_unique<Late>(ending, done));
+        lastOfAll.action = [=] {
+            SetEvent(ending);
+            WaitForSingleObject(done, INFINITE);
+        };
+        std::exit(0);
+    };
+    EXPECT_EXIT(endWhileItRuns(), testing::ExitedWithCode(0), "The valve has stopped");
+}
+
 class RecordedProgress : public CSilentDTMNotification {
   public:
     void SignalProgress(std::u16string_view, uint16_t percent, bool show) override {
@@ -108,6 +146,7 @@ class RecordedProgress : public CSilentDTMNotification {
 
 TEST(ProgressTickerThreads, StepsUntilItIsStopped) {
     using State = CProgressTicker::State;
+    const EndlessMessages endless;
     RecordedProgress progress;
     const auto ticker = CProgressTicker::Create();
     EXPECT_EQ(ErrorOf([&] { ticker->RunProgress(1, 1, u""); }), ErrorCode::NotInitialized);

@@ -1,6 +1,7 @@
 #include "foundation/WorkerQueue.h"
 
 #include "platform/threads/Queue.h"
+#include "support/EndlessMessages.h"
 #include "support/NoMoreThreads.h"
 
 namespace {
@@ -10,7 +11,11 @@ using Threading::CEvent;
 
 struct Item {
     explicit Item(int itemNumber) : number(itemNumber) {}
+    ~Item() {
+        if (whenDestroyed) whenDestroyed();
+    }
     int number;
+    std::function<void()> whenDestroyed;
 };
 
 // Handles items on the worker; number 0 keeps it busy until `goOn` is set.
@@ -58,6 +63,22 @@ TEST_F(WorkerQueueThreads, HandlesTheFrontFirstDropsWhatIsVoidAndFinishesBeforeI
     EXPECT_THAT(handler.handled, ElementsAre(0, 8, 2, 4, 6));
 }
 
+TEST_F(WorkerQueueThreads, WhatIsTakenOutMayUseTheQueueWhenItGoes) {
+    StartBusy();
+    auto item = std::make_unique<Item>(1);
+    item->whenDestroyed = [&] {
+        const HANDLE other = CreateThread([&] { return queue.GetSize(); });
+        EXPECT_EQ(WaitForSingleObject(other, 10000), WAIT_OBJECT_0);
+        Push({2});
+    };
+    queue.PushBack(item);
+    Odd odd;
+    EXPECT_EQ(queue.RemoveIf(odd), 1u);
+    handler.goOn.Set();
+    queue.Stop(false);
+    EXPECT_THAT(handler.handled, ElementsAre(0, 2));
+}
+
 TEST_F(WorkerQueueThreads, TakesItemsOnlyWhileItRunsAndCanStartAgain) {
     auto item = std::make_unique<Item>(1);
     EXPECT_FALSE(queue.PushBack(item));
@@ -103,6 +124,7 @@ TEST_F(WorkerQueueThreads, SaysWhenItCantStart) {
 }
 
 TEST_F(WorkerQueueThreads, RestsBetweenItemsWhilePaused) {
+    const EndlessMessages endless;
     StartBusy();
     Push({1});
     queue.Pause(true);  // the worker is busy: it gives up waiting

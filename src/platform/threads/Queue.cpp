@@ -1,5 +1,6 @@
 #include "platform/threads/Queue.h"
 
+#include <algorithm>
 #include <map>
 
 #include "platform/threads/ProcessWide.h"
@@ -102,23 +103,28 @@ void threads::ForgetWindows(const Thread& thread) {
     }
 }
 
-bool PeekMessage(MSG& message) {
+uint64_t GetQueueEnd() {
+    const Thread& thread = threads::CurrentThread();
+    const std::lock_guard lock(stateLock);
+    return thread.arrivals;
+}
+
+bool PeekMessage(MSG& message, uint64_t end) {
     Thread& thread = threads::CurrentThread();
-    std::optional<uint64_t> end;  // calls that come later don't hold up the answer that there is no message
     for (;;) {
         std::unique_ptr<threads::QueuedCall> call;
         {
             const std::lock_guard lock(stateLock);
-            if (!end) end = thread.arrivals;
             auto& messages = thread.messages;
             auto& calls = thread.calls;
-            const uint64_t nextCall = calls.empty() ? UINT64_MAX : calls.front().number;
-            if (!messages.empty() && messages.front().number < nextCall) {
+            const uint64_t nextMessage = messages.empty() ? end : messages.front().number;
+            const uint64_t nextCall = calls.empty() ? end : calls.front().number;
+            if (std::min(nextMessage, nextCall) >= end) return false;
+            if (nextMessage < nextCall) {
                 message = messages.front().item;
                 messages.pop_front();
                 return true;
             }
-            if (messages.empty() && nextCall >= *end) return false;
             call = std::move(calls.front().item);
             calls.pop_front();
         }

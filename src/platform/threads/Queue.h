@@ -42,9 +42,11 @@ struct MSG {
     LPARAM lParam;
 };
 
-// Takes the next posted message of the calling thread; false: the queue holds none. Calls of other apartments
-// that stand before it in the queue are served on the way.
-bool PeekMessage(MSG& message);
+// Where the calling thread's queue ends at this moment.
+uint64_t GetQueueEnd();
+// Takes the calling thread's next posted message; false: none stands before that end. Calls of other
+// apartments that stand before the message, or before the end, are served on the way.
+bool PeekMessage(MSG& message, uint64_t end = GetQueueEnd());
 LRESULT DispatchMessage(const MSG& message);
 
 // As WaitForMultipleObjects, but also returns `count` when the calling thread's queue holds something. With
