@@ -7,6 +7,7 @@
 class CDeviceType;
 class CFunctionManagerImpl;
 class CHartAccessSynchron;
+class CUserInfo;
 class IContainerServices;
 class IControlNotifications;
 class IDTMNotification;
@@ -20,9 +21,10 @@ class CBaseLibraryInterfaces {
     IDTMNotification* dtmBase = nullptr;  // events to the frame
     IControlNotifications* uiManager = nullptr;
     std::u16string moduleFolder;
-    CDeviceType* deviceType = nullptr;
+    const CDeviceType* deviceType = nullptr;
     IContainerServices* containerServices = nullptr;
-    CFunctionManagerImpl* functionManager = nullptr;
+    const CFunctionManagerImpl* functionManager = nullptr;
+    const CUserInfo* userInfo = nullptr;
     IDTMStatus* dtmStatus = nullptr;
     IDataSetPublisher* persistenceManager = nullptr;
 };

@@ -4,11 +4,11 @@
 
 #include "DeviceModel/layout/MenuBuilder.h"
 #include "DeviceModel/services/DownloadService.h"
-#include "DeviceModel/services/UIService.h"
 #include "DeviceModel/services/UploadService.h"
 #include "foundation/DTMNotification.h"
 #include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
+#include "foundation/Paths.h"
 
 CDeviceModelBase::CDeviceModelBase() = default;
 
@@ -67,6 +67,11 @@ void CDeviceModelBase::Initialize(std::unique_ptr<CBaseLibraryInterfaces> interf
             [this](const CBaseException& error) {
                 ReportFailure(error, u"Could not create Export Service", u"ERROR_CREATING_EXPORT_SERVICE");
             });
+        RunStep(
+            u"CDeviceModelBase::CreateUIService", [this] { CreateUIService(); },
+            [this](const CBaseException& error) {
+                ReportFailure(error, u"Could not create UI Service", u"ERROR_CREATING_UI_SERVICE");
+            });
         Callback_RunInitializers();
 
         IMenuBuilder* const menuBuilder = dynamic_cast<IMenuBuilder*>(GetUIService());
@@ -120,9 +125,21 @@ void CDeviceModelBase::CreateFDTServices() {
         };
         std::tie(upload_, download_) = CreateUpDownloadServices(environment);
     }
+    documentation_ =
+        std::make_unique<CDocumentationService>(*interfaces_, services_, parameters_, communication_.get());
     observe_ = CreateObserveService({parameters_, interfaces_->uiManager});
     persistence_ = std::make_unique<CPersistenceService>(services_, parameters_, interfaces_->dtmBase);
     LogInfo(u"FDT Services are up and running!");
+}
+
+void CDeviceModelBase::CreateUIService() {
+    if (layoutFile_.empty())
+        ui_ = std::make_unique<CMenuBuilder>(parameters_, services_, operations_.get());
+    else
+        ui_ = std::make_unique<CUIService>(parameters_, services_, operations_.get(), interfaces_->dtmBase,
+                                           CombinePath(GetDllFolder(), layoutFile_));
+    documentation_->SetUIService(ui_.get());
+    LogInfo(u"UI Service is up and running!");
 }
 
 CDeviceModelBase::UpDownloadServices CDeviceModelBase::CreateUpDownloadServices(

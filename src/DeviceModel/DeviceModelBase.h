@@ -15,8 +15,10 @@
 #include "DeviceModel/parameters/CommonServices.h"
 #include "DeviceModel/parameters/Parameters.h"
 #include "DeviceModel/parameters/VirtualMemory.h"
-#include "DeviceModel/services/ExportService.h"
+#include "DeviceModel/services/DocumentationService.h"
+#include "DeviceModel/services/IExportService.h"
 #include "DeviceModel/services/ITransferService.h"
+#include "DeviceModel/services/IUIService.h"
 #include "DeviceModel/services/ObserveService.h"
 #include "DeviceModel/services/OnlineConsistencyService.h"
 #include "DeviceModel/services/PersistenceService.h"
@@ -39,17 +41,19 @@ class CDeviceModelBase : public IDeviceModel {
     // Once. A failure is logged, told to the frame and raised; what exists by then stays until the
     // destructor, and a second try is refused.
     void Initialize(std::unique_ptr<CBaseLibraryInterfaces> interfaces, const CUIProgIds& uiProgIds);
+    // Before that. Without a layout file, menus describe the user interfaces.
+    void SetLayoutFile(std::u16string_view name) { layoutFile_ = name; }
 
     const std::u16string& GetOnlineUIProgId() const { return uiProgIds_.online; }
     const std::u16string& GetOfflineUIProgId() const { return uiProgIds_.offline; }
 
     CParameters* GetParameters() override { return &parameters_; }
     ICommunication* GetCommunicationService() override { return communication_.get(); }
-    IUIService* GetUIService() override { return nullptr; }
+    IUIService* GetUIService() override { return ui_.get(); }
     IUploadService* GetUploadService() override { return upload_.get(); }
     IObserveService* GetObserveService() override { return observe_.get(); }
     IDownloadService* GetDownloadService() override { return download_.get(); }
-    IDocumentationService* GetDocumentationService() override { return nullptr; }
+    IDocumentationService* GetDocumentationService() override { return documentation_.get(); }
     IAuditTrailSink* GetAuditTrailSink() override { return nullptr; }
     IIdentificationService* GetIdentificationService() override { return identification_.get(); }
     IPersistenceService* GetPersistenceService() override { return persistence_.get(); }
@@ -87,6 +91,7 @@ class CDeviceModelBase : public IDeviceModel {
                        std::u16string_view messageKey);
 
     void CreateCore();
+    void CreateUIService();
     void CreateFDTServices();
 
     // In this order, so that whatever is used outlives its users.
@@ -107,4 +112,7 @@ class CDeviceModelBase : public IDeviceModel {
     std::unique_ptr<IIdentificationService> identification_;
     std::unique_ptr<IDownloadService> download_;
     std::unique_ptr<IUploadService> upload_;
+    std::unique_ptr<CDocumentationService> documentation_;
+    std::u16string layoutFile_;
+    std::unique_ptr<IUIService> ui_;
 };

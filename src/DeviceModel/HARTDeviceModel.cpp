@@ -1,10 +1,17 @@
 #include "DeviceModel/HARTDeviceModel.h"
 
 #include "DeviceModel/hart/HARTCommunicationService.h"
+#include "DeviceModel/layout/IMenuBuilder.h"
+#include "DeviceModel/methods/MethodEnvironment.h"
 #include "DeviceModel/parameters/StandardHartParameters.h"
 #include "DeviceModel/services/DownloadService.h"
+#include "DeviceModel/services/ExportService.h"
 #include "DeviceModel/services/IdentificationService.h"
 #include "DeviceModel/services/UploadService.h"
+
+CHARTDeviceModel::CHARTDeviceModel(const Clock& clock) : clock_(clock) {}
+
+CHARTDeviceModel::~CHARTDeviceModel() = default;
 
 void CHARTDeviceModel::InitializeForDTM(std::unique_ptr<CBaseLibraryInterfaces> interfaces,
                                         const CUIProgIds& uiProgIds) {
@@ -34,6 +41,28 @@ std::unique_ptr<IIdentificationService> CHARTDeviceModel::Callback_CreateIdentif
     return service;
 }
 
+std::unique_ptr<IOperations> CHARTDeviceModel::Callback_CreateOperations() {
+    if (!GetHartAccess()) return nullptr;
+    auto& communication = dynamic_cast<CHARTCommunicationService&>(*GetCommunicationService());
+    methodEnvironment_.reset(new CHARTMethodEnvironment{
+        {.interfaces = dynamic_cast<const CHartBaseLibraryInterfaces&>(GetBaseLibraryInterfaces()),
+         .parameters = *GetParameters(),
+         .communication = communication,
+         .commonServices = *GetCommonServices(),
+         .identification = *GetIdentificationService(),
+         .clock = clock_,
+         .initializeParameters = [this](IVirtualMemory& memory) { InitializeParameters(memory, nullptr); }}});
+    auto operations = std::make_unique<COperations>(*methodEnvironment_);
+    InitializeMethods(*methodEnvironment_);
+    communication.SetOperations(operations.get());
+    LogInfo(u"Method Layer is up and ready!");
+    return operations;
+}
+
+std::unique_ptr<IExportService> CHARTDeviceModel::Callback_CreateExportService() {
+    return std::make_unique<CHARTExportService>(*GetParameters(), *GetCommonServices());
+}
+
 CDeviceModelBase::UpDownloadServices CHARTDeviceModel::CreateUpDownloadServices(
     const CUpDownLoadEnvironment& environment) {
     CUpDownLoadEnvironment withAccess = environment;
@@ -50,6 +79,8 @@ void CHARTDeviceModel::Callback_RunInitializers() {
         auto& commands = dynamic_cast<ICommandBasedCommunication&>(*GetCommunicationService());
         InitializeCommands(*commands.GetCommandAssembler(), *commands.GetCommandSelector());
         InitializeTransfers(*GetUploadService(), *GetDownloadService());
+        if (auto* const menuBuilder = dynamic_cast<IMenuBuilder*>(GetUIService()))
+            InitializeMenus(*menuBuilder);
         InitializeServices();
     });
 }

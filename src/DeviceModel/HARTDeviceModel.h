@@ -7,11 +7,14 @@
 
 class CCommandAssembler;
 class CCommandSelector;
+class IMenuBuilder;
+struct CHARTMethodEnvironment;
 class CHartAccessSynchron;
 
 class CHARTDeviceModel : public CDeviceModelBase {
   public:
-    explicit CHARTDeviceModel(const Clock& clock = SystemClock()) : clock_(clock) {}
+    explicit CHARTDeviceModel(const Clock& clock = SystemClock());
+    ~CHARTDeviceModel() override;
 
     void InitializeForDTM(std::unique_ptr<CBaseLibraryInterfaces> interfaces, const CUIProgIds& uiProgIds);
 
@@ -21,6 +24,10 @@ class CHARTDeviceModel : public CDeviceModelBase {
     std::unique_ptr<IIdentificationService> Callback_CreateIdentificationService() override;
     UpDownloadServices CreateUpDownloadServices(const CUpDownLoadEnvironment& environment) override;
 
+    // Device methods need the access to the device, too.
+    std::unique_ptr<IOperations> Callback_CreateOperations() override;
+    std::unique_ptr<IExportService> Callback_CreateExportService() override;
+
     // Runs the steps below in their order. All services exist by then.
     void Callback_RunInitializers() override;
     // For the online memory, then for the offline one. Both get the same parameters, so only the first call
@@ -28,10 +35,15 @@ class CHARTDeviceModel : public CDeviceModelBase {
     virtual void InitializeParameters(IVirtualMemory& memory, ICommonServices* services);
     virtual void InitializeCommands(CCommandAssembler& /*assembler*/, CCommandSelector& /*selector*/) {}
     virtual void InitializeTransfers(IUploadService& /*upload*/, IDownloadService& /*download*/) {}
+    virtual void InitializeMenus(IMenuBuilder& /*menuBuilder*/) {}
     virtual void InitializeServices() {}  // the expected identity, for one
+
+    // Earlier than the others: parameters may refer to methods.
+    virtual void InitializeMethods(CHARTMethodEnvironment& /*environment*/) {}
 
   private:
     CHartAccessSynchron* GetHartAccess() const;  // null when the bundle brings none
 
     const Clock& clock_;
+    std::unique_ptr<CHARTMethodEnvironment> methodEnvironment_;
 };

@@ -1,6 +1,8 @@
 #include "DtmSpecific/ActuatorDeviceModel.h"
 
 #include "DtmSpecific/CommunicationInitializers.h"
+#include "DtmSpecific/MenuInitializer.h"
+#include "DtmSpecific/MethodInitializer.h"
 #include "DtmSpecific/ParameterInitializer.h"
 
 void CActuatorDeviceModel::InitializeParameters(IVirtualMemory& memory, ICommonServices* services) {
@@ -13,6 +15,14 @@ void CActuatorDeviceModel::InitializeCommands(CCommandAssembler& assembler, CCom
 
 void CActuatorDeviceModel::InitializeTransfers(IUploadService& upload, IDownloadService& download) {
     CCommunicationServiceInitializer(upload, download).Initialize();
+}
+
+void CActuatorDeviceModel::InitializeMenus(IMenuBuilder& menuBuilder) {
+    CMenuInitializer(menuBuilder).Initialize();
+}
+
+void CActuatorDeviceModel::InitializeMethods(CHARTMethodEnvironment& environment) {
+    CMethodInitializer(environment).Initialize();
 }
 
 void CActuatorDeviceModel::InitializeServices() {

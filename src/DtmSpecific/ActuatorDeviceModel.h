@@ -11,5 +11,7 @@ class CActuatorDeviceModel final : public CHARTDeviceModel {
     void InitializeParameters(IVirtualMemory& memory, ICommonServices* services) override;
     void InitializeCommands(CCommandAssembler& assembler, CCommandSelector& selector) override;
     void InitializeTransfers(IUploadService& upload, IDownloadService& download) override;
+    void InitializeMenus(IMenuBuilder& menuBuilder) override;
     void InitializeServices() override;
+    void InitializeMethods(CHARTMethodEnvironment& environment) override;
 };

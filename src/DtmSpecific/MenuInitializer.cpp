@@ -1,6 +1,6 @@
 #include "DtmSpecific/MenuInitializer.h"
 
-#include "DeviceModel/layout/MenuBuilder.h"
+#include "DeviceModel/layout/IMenuBuilder.h"
 #include "DtmSpecific/GuardedInitialization.h"
 #include "DtmSpecific/menus/ActuatorMenus.h"
 

@@ -90,6 +90,7 @@ void Define(const CParameterFactory& factory, const ParameterRow& row, const Tex
     parameter.SetConfidential(row.extras.isConfidential);
     parameter.SetOpenBreakoutSetting(row.extras.isOpenBreakoutSetting);
     parameter.SetCommunicated(row.extras.isCommunicated);
+    parameter.SetComputed(row.extras.isComputed);
     parameter.SetUpdaterOrder(row.extras.updaterOrder);
 }
 

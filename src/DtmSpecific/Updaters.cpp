@@ -1,6 +1,6 @@
 #include "DtmSpecific/Updaters.h"
 
-#include "DeviceModel/layout/MenuBuilder.h"
+#include "DeviceModel/layout/IMenuBuilder.h"
 #include "DeviceModel/parameters/EnumParameter.h"
 #include "DeviceModel/parameters/IVirtualMemory.h"
 #include "DeviceModel/parameters/NumericParameter.h"

@@ -6,6 +6,7 @@
 class CTranslator {
   public:
     virtual ~CTranslator() = default;
-    // The whole document of the node is translated, not only what lies below it.
-    static void TranslateAttributeValues(const IXMLDOMNodePtr& node);
+    // The whole document of the node is translated, not only what lies below it. Attributes of the excepted
+    // name stay as they are.
+    static void TranslateAttributeValues(const IXMLDOMNodePtr& node, std::u16string_view except = {});
 };

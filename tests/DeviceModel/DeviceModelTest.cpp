@@ -130,7 +130,7 @@ TEST_F(DeviceModel, CreatesWhatItHasInItsOrder) {
     }
     EXPECT_EQ(model.GetParameters()->GetCurrentKind(), MemoryKind::Online);
     EXPECT_TRUE(model.GetUploadService() && model.GetOnlineConsistencyService());
-    EXPECT_FALSE(model.GetUIService() || model.GetOperations() || model.GetIdentificationService());
+    EXPECT_FALSE(model.GetOperations() || model.GetIdentificationService());
     EXPECT_THAT(model.GetParameters()->GetMemory(MemoryKind::Offline)->GetNotificationTargets(),
                 ElementsAre(u"OfflineUI"));
 }

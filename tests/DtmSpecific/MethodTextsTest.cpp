@@ -23,11 +23,6 @@ TEST(MethodTexts, FitWhereTheyAreShown) {
     constexpr size_t kUsualLength = 59;
     const std::map<std::string, size_t> longer = {{"select_fld_dev_var_snsr_trim", 99},
                                                   {"connect_reference_meter_trim_dv", 239},
-                                                  {"apply_lower_trim_input", 239},
-                                                  {"apply_upper_trim_input", 239},
-                                                  {"trim_another_device_variable", 239},
-                                                  {"applied_process_equal_ref_meter", 239},
-                                                  {"current_trimpoints", 99},
                                                   {"trim_not_complete", 89},
                                                   {"remove_from_auto_befor_send", 124}};
     const std::map<std::string, int> options = {{"yes_no", 2},
@@ -38,10 +33,7 @@ TEST(MethodTexts, FitWhereTheyAreShown) {
                                                 {"choices_4_20_other_end", 4}};
     // How many values a text shows: %{0}, %{1}.
     const std::map<std::string, int> values = {
-        {"current_applied_process_val", 2}, {"applied_process_equal_ref_meter", 2},
-        {"apply_lower_trim_input", 2},      {"apply_upper_trim_input", 2},
-        {"fld_dev_otpt_fixed", 1},          {"fld_dev_otpt_equal_ref_meter", 1},
-        {"current_trimpoints", 1}};
+        {"current_applied_process_val", 2}, {"fld_dev_otpt_fixed", 1}, {"fld_dev_otpt_equal_ref_meter", 1}};
 
     const auto texts = TextsUnder("Device methods: their pages");
     EXPECT_GT(texts.size(), 40u);

@@ -124,8 +124,6 @@ TEST(ParameterCatalogue, AnErrorLeavesOutOnlyWhatComesAfterIt) {
 
 // From this heading of the language file on, all texts are those of the device description.
 constexpr std::string_view kFirstHeading = "<!-- Control over HART -->";
-// And from this one to there they wait for the menus, device methods, printing and export.
-constexpr std::string_view kWaitingHeading = "<!-- Menus -->";
 constexpr std::string_view kCapitals = "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_";
 
 std::set<std::string> KeysOf(const ActuatorMemory& actuator) {
@@ -218,9 +216,10 @@ TEST(LanguageFile, HasATextForEachKeyInTheCodeAndNoOther) {
         const bool isOther = key.starts_with("LOG_LEVEL_") || key.starts_with("VARIANT_");
         EXPECT_TRUE(!isKey || isOther || all.contains(key)) << key;
     }
-    // Printing and the end of the DTM will need these.
-    literals.insert({"DOCUMENTATION_PREPARE_DOCUMENTATION_PROGRESS_TITLE", "DTMCOREIMPL_SHUTDOWN_THREAD"});
-    for (const std::string& key : KeysIn(std::string_view(texts).substr(0, texts.find(kWaitingHeading))))
+    // The core of the DTM will need these.
+    literals.insert({"DTMCOREIMPL_SHUTDOWN_THREAD", "DTMCOREIMPL_EDITACTION_RUN", "METHOD_CANNOT_CANCEL",
+                     "PREEDIT_ACTION_DEVICE_DISCONNECT"});
+    for (const std::string& key : KeysIn(std::string_view(texts).substr(0, texts.find(kFirstHeading))))
         EXPECT_TRUE(literals.contains(key) || key.starts_with("ERROR_TEXT_") || key.starts_with("DIGIT_"))
             << key;
 }

@@ -1,61 +1,23 @@
-// Builds the menus of the user interfaces: a tree for each control, described from top to bottom.
-//
-//     builder.AddUIControl(u"QX_Pravant_HART_OnlineUI.UICtrl", false);
-//     builder.BeginMenu(1005000, u"Online menu: root_menu", u"{online_root_menu_Label}", true, -1);
-//     builder.AddCaption(u"{online_root_menu_Label}", true);
-//     builder.EndMenu();
+// The service of user interfaces that are described by menus: turns the menu trees into layouts.
 #pragma once
 
-#include "DeviceModel/layout/MenuItem.h"
+#include "DeviceModel/layout/Menus.h"
+#include "DeviceModel/services/UIService.h"
 
-class CPrimitiveParameter;
-enum class MemoryKind;
-
-class IMenuBuilder {
+class CMenuBuilder final : public CUIServiceBase, public CMenus {
   public:
-    virtual ~IMenuBuilder() = default;
-    virtual void AddUIControl(std::u16string_view progId, bool hideNavigation) = 0;
+    CMenuBuilder(IParameters& parameters, ICommonServices& services, IOperations* operations)
+        : CUIServiceBase(parameters, services, operations), CMenus(parameters, services) {}
 
-    // Whatever is added goes into the menu that was begun last and isn't ended yet. Without an id the menu
-    // gets one of its own, and GetMenuItem doesn't find it.
-    virtual void BeginMenu(int32_t id, std::u16string_view name, std::u16string_view label, bool visible,
-                           int32_t helpContextId) = 0;
-    virtual void BeginMenu(std::u16string_view label, std::u16string_view name, bool visible) = 0;
-    virtual void BeginTabContainer(int32_t id, std::u16string_view name, std::u16string_view label,
-                                   bool visible, int32_t helpContextId) = 0;
-    virtual void BeginTabContainer(std::u16string_view label, std::u16string_view name, bool visible) = 0;
-    virtual void BeginTab(int32_t id, std::u16string_view name, std::u16string_view label, bool visible,
-                          int32_t helpContextId) = 0;  // nothing happens outside a tab container
-    virtual void BeginTab(std::u16string_view label, std::u16string_view name, bool visible) = 0;
-    virtual void EndMenu() = 0;
+    // The navigation area of a control, with every menu that the user may see, and the state of its values.
+    // What is in a menu's view is asked for when that is selected.
+    std::u16string GetLayoutDescription(const CUserInfo& user, std::u16string_view uiProgId,
+                                        MemoryKind memoryKind) override;
+    std::u16string GetLayoutDescriptionForView(const CUserInfo& user, std::u16string_view uiProgId,
+                                               MemoryKind memoryKind, uint32_t viewId) override;
+    // The state of every menu anew, for the user of the latest layout.
+    std::u16string GetNavigationDescription(MemoryKind memoryKind, std::u16string_view uiProgId);
 
-    virtual void AddParameter(int32_t parameterId, bool visible, bool readOnly, bool autoSize,
-                              int32_t helpContextId, int32_t controlWidth, bool showInstanceDatasetIcon) = 0;
-    virtual void AddParameter(int32_t parameterId, int32_t bitMask, bool visible, bool readOnly,
-                              bool autoSize, int32_t helpContextId, int32_t controlWidth,
-                              bool showInstanceDatasetIcon) = 0;
-    virtual void AddHiddenParameter(int32_t parameterId, bool visible, bool readOnly, bool autoSize,
-                                    int32_t helpContextId, int32_t controlWidth,
-                                    bool showInstanceDatasetIcon) = 0;
-    virtual void AddIndexedParameter(int32_t startId, const std::vector<IndexEntry>& path, bool visible,
-                                     bool readOnly, bool showInstanceDatasetIcon) = 0;
-    virtual void AddFloatBar(int32_t parameterId, bool horizontal, bool visible,
-                             bool showInstanceDatasetIcon) = 0;
-    virtual void AddMethodButton(std::u16string_view methodName, bool visible) = 0;
-    virtual void AddCaption(std::u16string_view text, bool visible) = 0;
-    virtual void AddCaption(int32_t id, std::u16string_view text, bool visible) = 0;
-    virtual void AddStaticText(std::u16string_view text, bool visible) = 0;
-    virtual void AddImage(std::u16string_view path) = 0;
-    virtual void AddCustomDialog(int32_t id) = 0;
-    virtual void AddColumnBreak() = 0;
-    virtual void AddRowBreak() = 0;
-    virtual void SetVerticalDivider(bool on) = 0;
-    virtual void AddAccessBits(int32_t bits) = 0;
-
-    // Null: there is none.
-    virtual IMenuItem* GetMenuItem(int32_t id) const = 0;
-    virtual IMenuItem* FindMenuItem(int32_t accessMask, std::u16string_view progId,
-                                    std::u16string_view name) const = 0;
-    virtual MenuElement* GetElement(int32_t id) const = 0;
-    virtual CPrimitiveParameter* GetPrimitiveParameter(MemoryKind memoryKind, int32_t parameterId) const = 0;
+  private:
+    int32_t accessMask_ = 0;  // of that user; guarded by the lock of the values
 };

@@ -183,12 +183,10 @@ const CMenus::UIControlEntry* CMenus::FindUIControl(std::u16string_view progId) 
     return found == controls_.end() ? nullptr : &*found;
 }
 
-IMenuItem* CMenus::FindBelow(const IMenuItem& item, int32_t accessMask, int32_t id) {
-    for (int32_t index = 0; index < item.GetChildCount(); ++index) {
-        IMenuItem* const child = item.GetChild(index);
-        if (child->GetId() == id && (child->GetAccessBits() & accessMask)) return child;
-        if (IMenuItem* const found = FindBelow(*child, accessMask, id)) return found;
-    }
+IMenuItem* CMenus::FindMenu(IMenuItem& item, int32_t accessMask, int32_t id) {
+    if (item.GetId() == id && (item.GetAccessBits() & accessMask)) return &item;
+    for (int32_t index = 0; index < item.GetChildCount(); ++index)
+        if (IMenuItem* const found = FindMenu(*item.GetChild(index), accessMask, id)) return found;
     return nullptr;
 }
 
@@ -196,7 +194,7 @@ IMenuItem* CMenus::FindMenuItem(int32_t accessMask, std::u16string_view progId,
                                 std::u16string_view name) const {
     const UIControlEntry* const control = FindUIControl(progId);
     const INameLookup& lookup = *services_.GetLookup();
-    return control && lookup.HasName(name) ? FindBelow(*control->root, accessMask, lookup.GetIDForName(name))
+    return control && lookup.HasName(name) ? FindMenu(*control->root, accessMask, lookup.GetIDForName(name))
                                            : nullptr;
 }
 

@@ -5,7 +5,7 @@
 #include <map>
 #include <optional>
 
-#include "DeviceModel/layout/MenuBuilder.h"
+#include "DeviceModel/layout/IMenuBuilder.h"
 
 class ICommonServices;
 class IParameters;
@@ -66,8 +66,8 @@ class CMenus : public IMenuBuilder {
   protected:
     const UIControlEntry* FindUIControl(
         std::u16string_view progId) const;  // the first one; null: there is none
-    // The first one below, depth first, that has the id and is for one of the roles. Tabs aren't searched.
-    static IMenuItem* FindBelow(const IMenuItem& item, int32_t accessMask, int32_t id);
+    // The first one from here down that has the id and is for one of the roles. Tabs aren't searched.
+    static IMenuItem* FindMenu(IMenuItem& item, int32_t accessMask, int32_t id);
 
   private:
     enum class Type { Menu, TabContainer, Tab };

@@ -57,6 +57,8 @@ class CParameterDescriptionBuilder : public ICustomParameterDescriptionBuilder {
     }
 
   private:
+    ParameterCategory GetCategory(uint32_t parameterId);
+
     IVirtualMemory* store_;
     int32_t maxValueAge_;
 };

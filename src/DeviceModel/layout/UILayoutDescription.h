@@ -10,7 +10,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "platform/xml/Dom.h"
+#include "foundation/XmlBuilder.h"
 
 class CPrimitiveParameter;
 
@@ -33,24 +33,22 @@ class CUILayoutDescription {
     explicit CUILayoutDescription(const IXMLDOMDocument2Ptr& document);
     virtual ~CUILayoutDescription() = default;
 
-    IXMLDOMElementPtr AddView(uint32_t viewId, LayoutManager manager = LayoutManager::SingleColumn,
-                              bool autoSizeLabels = false, uint32_t helpContextId = 0);
+    void AddView(uint32_t viewId, LayoutManager manager = LayoutManager::SingleColumn,
+                 bool autoSizeLabels = false, uint32_t helpContextId = 0);
 
-    // Each returns the new element, which what follows then refers to. A string length of -1: no limit.
-    IXMLDOMElementPtr AddTextControl(uint32_t controlId, std::u16string_view tag, std::u16string_view label,
-                                     int32_t stringLength, bool showInstanceDatasetIcon);
-    IXMLDOMElementPtr AddPackedAsciiControl(uint32_t controlId, std::u16string_view tag,
-                                            std::u16string_view label, int32_t stringLength,
-                                            bool showInstanceDatasetIcon);
-    IXMLDOMElementPtr AddComboBoxControl(uint32_t controlId, std::u16string_view tag,
-                                         std::u16string_view label, bool showInstanceDatasetIcon);
-    IXMLDOMElementPtr AddBitEnumeratedControl(uint32_t controlId, std::u16string_view tag,
-                                              std::u16string_view label, bool showInstanceDatasetIcon);
-    IXMLDOMElementPtr AddButtonControl(uint32_t controlId, std::u16string_view tag, std::u16string_view label,
-                                       uint32_t actionId);
-    IXMLDOMElementPtr AddCaptionControl(uint32_t controlId, std::u16string_view label);
-    IXMLDOMElementPtr AddStaticTextControl(uint32_t controlId, std::u16string_view tag,
-                                           std::u16string_view label);
+    // What follows a control refers to it. A string length of -1: no limit.
+    void AddTextControl(uint32_t controlId, std::u16string_view tag, std::u16string_view label,
+                        int32_t stringLength, bool showInstanceDatasetIcon);
+    void AddPackedAsciiControl(uint32_t controlId, std::u16string_view tag, std::u16string_view label,
+                               int32_t stringLength, bool showInstanceDatasetIcon);
+    void AddComboBoxControl(uint32_t controlId, std::u16string_view tag, std::u16string_view label,
+                            bool showInstanceDatasetIcon);
+    void AddBitEnumeratedControl(uint32_t controlId, std::u16string_view tag, std::u16string_view label,
+                                 bool showInstanceDatasetIcon);
+    void AddButtonControl(uint32_t controlId, std::u16string_view tag, std::u16string_view label,
+                          uint32_t actionId);
+    void AddCaptionControl(uint32_t controlId, std::u16string_view label);
+    void AddStaticTextControl(uint32_t controlId, std::u16string_view tag, std::u16string_view label);
 
     void SetCurrentControl(const IXMLDOMElementPtr& control) { control_ = control; }
     void SetControlSize(int32_t width, int32_t height);  // 0: the usual one
@@ -61,12 +59,13 @@ class CUILayoutDescription {
     bool AddBitEnumerator(std::u16string_view label, uint32_t value, std::u16string_view tooltip);
 
   protected:
-    IXMLDOMElementPtr AddControl(std::u16string_view element);  // to the newest view
+    CXmlBuilder AddControl(std::u16string_view element, CXmlBuilder::Attributes attributes);
+    void AddText(std::u16string_view element, uint32_t controlId, std::u16string_view tag,
+                 std::u16string_view label, int32_t stringLength, bool showInstanceDatasetIcon);
 
   private:
     IXMLDOMDocument2Ptr document_;
     IXMLDOMElementPtr root_;
-    IXMLDOMElementPtr applicationArea_;
     IXMLDOMElementPtr view_;
     IXMLDOMElementPtr control_;
 };
@@ -75,10 +74,8 @@ class CUILayoutDescription {
 class CDeviceModelUILayoutDescription : public CUILayoutDescription {
   public:
     using CUILayoutDescription::CUILayoutDescription;
-    IXMLDOMElementPtr AddNumericControl(uint32_t controlId, std::u16string_view tag,
-                                        std::u16string_view label);
-    IXMLDOMElementPtr AddDatePickerControl(uint32_t controlId, std::u16string_view tag,
-                                           std::u16string_view label);
+    void AddNumericControl(uint32_t controlId, std::u16string_view tag, std::u16string_view label);
+    void AddDatePickerControl(uint32_t controlId, std::u16string_view tag, std::u16string_view label);
 };
 
 // The control that fits the parameter's type; none for types that can't be entered. An empty label means the

@@ -16,14 +16,14 @@
 #include <string>
 #include <string_view>
 
+#include "DeviceModel/methods/MessageExpansion.h"
+#include "foundation/ControlNotifications.h"
 #include "foundation/Threading.h"
 
 class CBuiltInUIBase;
 class ILocalVariableAccess;
 class IVirtualMemory;
 struct CMethodEnvironment;
-
-using VariableIds = std::span<const int32_t>;
 
 class CBuiltInLibraryBase {
   public:
@@ -76,13 +76,20 @@ class CBuiltInLibraryBase {
     const std::u16string& GetCaption() const { return caption_; }
     const CMethodEnvironment& GetEnvironment() const { return environment_; }
     const Run& GetRun() const { return run_; }
+    bool IsCancelled() const;  // the run, from outside
 
   private:
+    class PageOnShow;
+
+    void Post(ControlNotification kind, std::u16string_view page) const;
+    void Refresh(CBuiltInUIBase& page);
+    CBuiltInEmbedVarBase Embed(VariableIds variables) const;
+
     std::u16string caption_;
     const CMethodEnvironment& environment_;
     Run run_;
 
-    std::mutex lock_;  // over the page that accepts an answer, its document included
-    CBuiltInUIBase* pendingPage_ = nullptr;
+    std::mutex pageLock_;  // over the page that takes answers, its document included
+    CBuiltInUIBase* page_ = nullptr;
     Threading::CEvent answered_{false, false};
 };

@@ -36,6 +36,9 @@ class CHARTBuiltInMasks {
 // status. GetMoreStatus tells the response code in byte 0 and the communication status in byte 1.
 using StatusBytes = std::array<uint8_t, 3>;
 
+class Location;
+struct CDataExchangeStatus;
+
 class CHARTBuiltInLibrary : public CBuiltInLibraryBase {
   public:
     using CBuiltInLibraryBase::CBuiltInLibraryBase;
@@ -53,5 +56,17 @@ class CHARTBuiltInLibrary : public CBuiltInLibraryBase {
     void DisplayXmtrStatus(int32_t parameterId, int32_t value);  // a line for each bit that is set
 
   private:
+    template <class Body>
+    void Communicate(const Location& here, Body&& body);  // until the body answers true
+    [[noreturn]] void Abort(const Location& here, std::u16string reason) const;
+    void CheckAbortMasks(const CCommandIdentifier& command, const CDataExchangeStatus& status,
+                         const Location& here) const;
+    bool HasToBeRepeated(const CDataExchangeStatus& status) const;
+    bool ReadMoreStatus(const CDataExchangeStatus& status, const Location& here) const;
+    bool JudgeMoreStatus(const CDataExchangeStatus& status, const Location& here) const;
+    std::u16string DescribeResponse(int32_t command, uint8_t code) const;
+    std::u16string DescribeBits(int32_t parameterId, int32_t value) const;
+    void DisplayStatus(const std::u16string& text);
+
     CHARTBuiltInMasks masks_;
 };

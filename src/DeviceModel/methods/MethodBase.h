@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -26,9 +27,9 @@ class CMethodBase : public IMethod {
                            IMethod* parent) override;
     void Cancel() override;
     void OnResponse(std::u16string_view answer) override;
-    IMethod* GetParentMethod() const override;
+    IMethod* GetParentMethod() const override { return parent_; }
     IMethod* GetRunningAbortMethod() const override;
-    std::u16string GetTitle() const override;
+    std::u16string GetTitle() const override { return controlKey_; }
     int32_t GetId() const override { return id_; }
     std::u16string GetName() const override { return name_; }
     std::u16string GetLabel() const override { return labelKey_; }
@@ -61,6 +62,8 @@ class CMethodBase : public IMethod {
     [[noreturn]] void ProcessAbort() const;
 
   private:
+    void BeginRun(bool isAbortMethod);
+    void ShowStartScreen();
     void RunAbortMethods();
 
     const CMethodEnvironment& environment_;
@@ -76,14 +79,16 @@ class CMethodBase : public IMethod {
     bool showsStartScreen_ = true;
     bool isRunAsAbortMethod_ = false;
 
-    // Of the present run. What other threads ask for is guarded by one short lock.
+    // Of the present run
     IMethod* parent_ = nullptr;
-    IMethod* runningAbortMethod_ = nullptr;
     std::u16string controlKey_;
-    std::vector<IMethod*> abortMethods_;
     std::unique_ptr<CVirtualMemory> workingCopy_;
     IVirtualMemory* workingMemory_ = nullptr;
     std::unique_ptr<CMethodVariableVM> localVariables_;
+
+    mutable std::mutex abortLock_;  // over what follows; nobody is called while it is held
+    std::vector<IMethod*> abortMethods_;
+    IMethod* runningAbortMethod_ = nullptr;
 };
 
 // With the commands of a HART device. While it runs, its body judges the response codes, not the

@@ -19,6 +19,8 @@ class CMethodStore {
     IMethod* GetMethod(int32_t id) const;  // null after logging the miss
 
   private:
+    void Report(std::u16string_view format, int32_t id) const;
+
     ICommonServices* services_;
     std::map<int32_t, std::unique_ptr<IMethod>> methods_;
     std::vector<std::unique_ptr<IMethod>> replaced_;

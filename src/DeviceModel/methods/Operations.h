@@ -2,9 +2,14 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
+#include <mutex>
 #include <string_view>
 
-class IMethod;
+#include "DeviceModel/methods/MethodStore.h"
+#include "foundation/Logger.h"
+
+struct CHARTMethodEnvironment;
 
 class IOperations {
   public:
@@ -20,4 +25,32 @@ class IOperations {
     virtual IMethod* GetMethod(int32_t methodId) const = 0;
     virtual IMethod* GetMethodByName(std::u16string_view name) const = 0;
     virtual bool IsMethodRunning() const = 0;
+};
+
+class COperations final : public IOperations {
+  public:
+    explicit COperations(CHARTMethodEnvironment& environment);  // which gets the method store from here
+
+    bool ExecuteMethod(int32_t methodId, std::u16string_view controlKey) override;
+    bool ExecuteMethodByName(std::u16string_view name, std::u16string_view controlKey) override;
+    bool CancelMethod() override;
+    bool CanClose() const override;
+    bool OnResponse(std::u16string_view answer) override;
+    IMethod* GetMethod(int32_t methodId) const override { return store_.GetMethod(methodId); }
+    IMethod* GetMethodByName(std::u16string_view name) const override;
+    bool IsMethodRunning() const override { return GetRunningMethod() != nullptr; }
+
+  private:
+    class Run;
+
+    IMethod* GetRunningMethod() const;
+    void Log(LogLevel level, std::u16string_view message, std::u16string_view detail) const;
+
+    CHARTMethodEnvironment& environment_;
+    CMethodStore store_;
+
+    // Over the running method and its cancel: one that comes too late doesn't meet the next run. Nobody is
+    // called while it is held.
+    mutable std::mutex runLock_;
+    IMethod* running_ = nullptr;
 };

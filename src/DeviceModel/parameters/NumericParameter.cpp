@@ -54,6 +54,12 @@ bool CNumericParameter::HasUnrestrictedRange() const {
     return ranges_.size() == 1 && ranges_[0].minimum == type_.minimum && ranges_[0].maximum == type_.maximum;
 }
 
+bool CNumericParameter::HasRestrictingRange() const {
+    return std::ranges::any_of(ranges_, [](const CNumericRange& range) {
+        return range.minimum != CNumericRange::Lowest || range.maximum != CNumericRange::Highest;
+    });
+}
+
 void CNumericParameter::SetDisplayFormat(std::u16string_view format) {
     options_.SetDisplayFormat(format);
     NotifyAttributeChanged();

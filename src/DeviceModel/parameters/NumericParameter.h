@@ -46,6 +46,7 @@ class CNumericParameter : public CPrimitiveParameter {
     bool IsInRange(double rawValue) const;
     bool IsValueInRange() const;
     bool HasUnrestrictedRange() const;  // the only range is that of the type
+    bool HasRestrictingRange() const;   // some range doesn't hold every number
 
     CNumericOptions& GetNumericOptions() { return options_; }
     const CNumericOptions& GetNumericOptions() const { return options_; }

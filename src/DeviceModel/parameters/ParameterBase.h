@@ -61,6 +61,9 @@ class CParameterBase : public ITransmittable, public IRuntimeEvaluation, public 
     void SetHelp(std::u16string_view key);
     void SetCommunicated(bool communicated) { communicated_ = communicated; }
     bool IsCommunicated() const { return communicated_; }  // false: the user interface's own value
+    // Updaters keep it up to date: it never gets too old.
+    void SetComputed(bool computed) { computed_ = computed; }
+    bool IsComputed() const { return computed_; }
     void EnableChangeNotification(bool on) { notifiesChanges_ = on; }
 
     // Seconds since 1970 at which the device last sent the value.
@@ -77,6 +80,7 @@ class CParameterBase : public ITransmittable, public IRuntimeEvaluation, public 
     IVirtualMemory& memory_;
     int32_t id_;
     bool communicated_ = true;
+    bool computed_ = false;
     std::u16string labelKey_;
     std::u16string helpKey_;
     int64_t timeStamp_;

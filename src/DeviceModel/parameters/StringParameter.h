@@ -14,6 +14,8 @@ class CStringParameter : public CPrimitiveParameter {
     const std::u16string& GetDefaultValue() const { return defaultValue_; }
     void ApplyDefaultValue() override;
 
+    uint32_t GetLength() const { return length_; }  // as the derived types count it
+
     std::u16string GetDisplayValue() const override;
     bool SetFromEngineeringValue(std::u16string_view text, std::u16string& error) override;
 

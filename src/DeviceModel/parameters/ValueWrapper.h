@@ -43,6 +43,20 @@ enum class DataType {
     Date = 90,
 };
 
+// Types that people and documents treat alike, whatever their width is.
+enum class DataFamily { Integer, Index, Float, Enumeration, BitEnumeration, Text, Date, Custom };
+
+constexpr DataFamily FamilyOf(DataType type) {
+    const auto isFrom = [type](DataType first, DataType last) { return type >= first && type <= last; };
+    if (isFrom(DataType::UInt8, DataType::Int32)) return DataFamily::Integer;
+    if (isFrom(DataType::Index8, DataType::Index32)) return DataFamily::Index;
+    if (isFrom(DataType::Float, DataType::Double)) return DataFamily::Float;
+    if (isFrom(DataType::Enum8, DataType::Enum32)) return DataFamily::Enumeration;
+    if (isFrom(DataType::BitEnum8, DataType::BitEnum32)) return DataFamily::BitEnumeration;
+    if (isFrom(DataType::PackedAscii, DataType::OctetString)) return DataFamily::Text;
+    return type == DataType::Date ? DataFamily::Date : DataFamily::Custom;
+}
+
 class CValueWrapper {
   public:
     // The only element index in use: the whole value.

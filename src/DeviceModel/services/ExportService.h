@@ -1,14 +1,28 @@
-// Writes chosen parameters into the DTM's parameter document, and takes them over from one.
 #pragma once
 
-#include <cstdint>
+#include <vector>
 
-class CDTMParameterDocumentImpl;
+#include "DeviceModel/services/IExportService.h"
+#include "platform/xml/Dom.h"
 
-class IExportService {
+class CXmlBuilder;
+class ICommonServices;
+class IParameters;
+
+class CHARTExportService final : public IExportService {
   public:
-    virtual ~IExportService() = default;
-    virtual void AddExportedParameter(int32_t parameterId) = 0;
-    virtual void WriteExportedVariables(CDTMParameterDocumentImpl& document) = 0;  // never raises
-    virtual void ReadExportedParameters(CDTMParameterDocumentImpl& document) = 0;
+    CHARTExportService(IParameters& parameters, ICommonServices& services)
+        : parameters_(parameters), services_(services) {}
+
+    bool AddExportedParameter(int32_t parameterId) override;
+    void WriteExportedVariables(const CDTMParameterDocumentImpl& document) override;
+    void ReadExportedParameters(const CDTMParameterDocumentImpl& document) override;
+
+  private:
+    void WriteVariables(const IXMLDOMDocument2Ptr& document) const;
+    void ReadExportedVariable(const IXMLDOMNodePtr& variable) const;
+
+    IParameters& parameters_;
+    ICommonServices& services_;
+    std::vector<int32_t> exported_;  // in the order of the written variables
 };

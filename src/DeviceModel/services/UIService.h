@@ -1,48 +1,70 @@
-// How the DTM core gets the layouts, views and parameter descriptions that its user interfaces show, all as
-// XML. A memory kind is that of the user interface which asks: offline or online.
-//
-// Any thread may ask. Each request holds the lock of the values from beginning to end, so that a document
-// never mixes two states of the data set; the two that run edit actions hold none, because device methods run
-// in them.
+// The answers to the user-interface controls. What all user interfaces share is here; where the layout comes
+// from is the derived class's business.
 #pragma once
 
-#include <cstdint>
-#include <memory>
-#include <string>
-#include <string_view>
+#include "DeviceModel/layout/LayoutBuilder.h"
+#include "DeviceModel/layout/ViewBuilder.h"
+#include "DeviceModel/services/IUIService.h"
 
-#include "DeviceModel/layout/ParameterDescription.h"
+class ICommonServices;
+class IDTMNotification;
+class IOperations;
+class IParameters;
 
-class CUserInfo;
-class IDevicePictures;
-enum class MemoryKind;
-
-class IUIService {
+class CUIServiceBase : public IUIService {
   public:
-    virtual ~IUIService() = default;
-    virtual std::u16string GetViewData(MemoryKind memoryKind, std::u16string_view listOfControls) = 0;
-    virtual std::u16string GetViewData(const CUserInfo* user, std::u16string_view uiProgId,
-                                       MemoryKind memoryKind, uint32_t viewId) = 0;
-    virtual std::u16string GetLayoutDescription(const CUserInfo* user, std::u16string_view uiProgId,
-                                                MemoryKind memoryKind) = 0;
-    virtual std::u16string GetLayoutDescriptionForView(const CUserInfo* user, std::u16string_view uiProgId,
-                                                       MemoryKind memoryKind, uint32_t viewId) = 0;
-    virtual std::u16string GetParameterDescription(MemoryKind memoryKind, int32_t parameterId,
-                                                   ParameterCategory& category) = 0;
-    virtual std::u16string GetParameterDescription(MemoryKind memoryKind, int32_t parameterId) = 0;
-    // An error text, empty when the value was accepted.
-    virtual std::u16string SetEngineeringValue(MemoryKind memoryKind, int32_t parameterId,
-                                               std::u16string_view value) = 0;
-    // Describes data types that only one device has. Null is refused.
-    virtual void SetCustomDescriptionBuilder(std::unique_ptr<IParameterDescriptionBuilder> builder) = 0;
+    CUIServiceBase(IParameters& parameters, ICommonServices& services, IOperations* operations);
+    ~CUIServiceBase() override;
 
-    // What fails is logged and passed over.
-    virtual void ExecutePreEditActions(MemoryKind memoryKind, std::u16string_view layout,
-                                       uint32_t viewId) = 0;
-    virtual void ExecutePreEditActions(MemoryKind memoryKind, std::u16string_view listOfControls) = 0;
-    virtual bool ExecutePostEditAction(MemoryKind memoryKind, int32_t parameterId) = 0;
+    std::u16string GetViewData(MemoryKind memoryKind, std::u16string_view listOfControls) override;
+    std::u16string GetViewData(const CUserInfo& user, std::u16string_view uiProgId, MemoryKind memoryKind,
+                               uint32_t viewId) override;
+    std::u16string GetParameterDescription(MemoryKind memoryKind, int32_t parameterId,
+                                           ParameterCategory& category) override;
+    std::u16string GetParameterDescription(MemoryKind memoryKind, int32_t parameterId) override;
+    std::u16string SetEngineeringValue(MemoryKind memoryKind, int32_t parameterId,
+                                       std::u16string_view value) override;
+    void SetCustomDescriptionBuilder(std::unique_ptr<IParameterDescriptionBuilder> builder) override;
+    void ExecutePreEditActions(MemoryKind memoryKind, std::u16string_view layout, uint32_t viewId) override;
+    void ExecutePreEditActions(MemoryKind memoryKind, std::u16string_view listOfControls) override;
+    bool ExecutePostEditAction(MemoryKind memoryKind, int32_t parameterId) override;
+    void SetBrandingManager(const IDevicePictures* pictures) override { pictures_ = pictures; }
+    void SetDescriptionOption(int32_t seconds) override;
 
-    virtual void SetBrandingManager(const IDevicePictures* pictures) = 0;
-    // From which age on, in seconds, an online value counts as not available.
-    virtual void SetDescriptionOption(int32_t seconds) = 0;
+  protected:
+    IParameters& GetParameters() const { return parameters_; }
+    IOperations* GetOperations() const { return operations_; }        // null: there are no methods
+    const IDevicePictures* GetPictures() const { return pictures_; }  // null: none are known yet
+    int32_t GetMaxValueAge() const { return maxValueAge_; }
+    void LogError(std::u16string_view message, std::u16string_view detail = {}) const;
+
+  private:
+    void ExecutePreEditAction(MemoryKind memoryKind, std::u16string_view tag) const;
+
+    IParameters& parameters_;
+    ICommonServices& services_;
+    IOperations* operations_;
+    const IDevicePictures* pictures_ = nullptr;
+    int32_t maxValueAge_;
+    std::unique_ptr<IParameterDescriptionBuilder> descriptionBuilder_;  // for the memory of the request
+    CParameterDescriptionBuilder instanceBuilder_;                      // for the data set
+    CViewBuilder viewBuilder_;
+};
+
+// Takes the layout from a file. Without a usable one the frame is told, and the user interfaces stay empty.
+class CUIService final : public CUIServiceBase {
+  public:
+    CUIService(IParameters& parameters, ICommonServices& services, IOperations* operations,
+               IDTMNotification* notification, std::u16string_view layoutFile);
+
+    std::u16string GetLayoutDescription(const CUserInfo& user, std::u16string_view uiProgId,
+                                        MemoryKind memoryKind) override;
+    // The file has no views of their own.
+    std::u16string GetLayoutDescriptionForView(const CUserInfo&, std::u16string_view, MemoryKind,
+                                               uint32_t) override {
+        return u"<UILayoutDescription />";
+    }
+
+  private:
+    std::unique_ptr<CLayoutBuilder> layoutBuilder_;  // null: the file couldn't be loaded
 };

@@ -27,7 +27,7 @@ inline constexpr ParameterRow LaterParameters[] = {
     { 303, u"SIL_position",     Enum8, LiveRead,      SafetyFunctions, 0},
     { 302, u"SIL_relay",        Enum8, LiveRead,      SafetyFunctions, 0},
     { 300, u"dummy",            UInt8, LiveReadWrite, Any,             100},
-    {1100, u"actuator_stopped", Enum8, LiveNoAccess,  OffOn,           0},
+    {1100, u"actuator_stopped", Enum8, LiveNoAccess,  OffOn,           0, None, {.isComputed = true}},
     // clang-format on
 };
 

@@ -108,6 +108,7 @@ struct Extras {
     bool hasDefaultText = false;  // the language file's
     bool isOpenBreakoutSetting = false;
     bool isCommunicated = true;  // false: the device doesn't know it
+    bool isComputed = false;     // by updaters
     int32_t updaterOrder = 0;
 };
 

@@ -121,6 +121,9 @@ inline constexpr Layout KnownStatus = Layout(AdditionalStatus).first(6);
 inline constexpr Item FixedCurrent[] = {
     { 0, All,  u"fixed_current_level"},
 };
+inline constexpr Item MeterReading[] = {
+    { 0, All,  u"loopCurrent"},
+};
 inline constexpr Item TransducerNumber[] = {
     { 0, All,  u"transducer_serial_number_var"},
 };
@@ -154,6 +157,8 @@ inline constexpr CommandRow HartCommands[] = {
     { 40, Never,   FixedCurrent,        FixedCurrent,        FixedCurrentCodes},
     { 42, Never,   NoData,              NoData,              ResetCodes},  // device reset
     { 49, ToWrite, TransducerNumber,    TransducerNumber,    WriteCodes},
+    { 45, Never,   MeterReading,        MeterReading,        OutputTrimCodes},  // at 4 mA
+    { 46, Never,   MeterReading,        MeterReading,        OutputTrimCodes},  // at 20 mA
 };
 
 // clang-format on

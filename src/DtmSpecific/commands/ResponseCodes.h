@@ -29,6 +29,7 @@ inline constexpr CodeRow
     WriteProtected        = { 7, ModeError,      u"in_write_protect_mode"},
     UpdateFailure         = { 8, MiscWarning,    u"update_failure"},
     UpdateInProgress      = { 8, MiscWarning,    u"update_in_progress"},
+    NotFixedAtLevel       = { 9, ModeError,      u"loop_current_not_fixed"},
     InvalidDate           = { 9, DataEntryError, u"invalid_date_code_detected"},
     ChangedAgain          = { 9, MiscError,      u"CMD_38_9_Descr"},
     InMultidrop           = {11, ModeError,      u"in_multidrop_mode"},
@@ -63,6 +64,8 @@ inline constexpr Codes
                               AccessRestricted},
     FixedCurrentCodes      = {NoError, TooLarge, TooSmall, TooFewBytes, DeviceError, WriteProtected,
                               InMultidrop, AccessRestricted, Busy},
+    OutputTrimCodes        = {NoError, TooLarge, TooSmall, TooFewBytes, DeviceError, WriteProtected,
+                              NotFixedAtLevel, InMultidrop, AccessRestricted, Busy},
     ResetCodes             = {NoError, DeviceError, AccessRestricted, Busy};
 // clang-format on
 

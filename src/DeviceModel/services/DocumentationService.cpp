@@ -1,0 +1,303 @@
+#include "DeviceModel/services/DocumentationService.h"
+
+#include "DeviceModel/BaseLibraryInterfaces.h"
+#include "DeviceModel/hart/Communication.h"
+#include "DeviceModel/hart/CommunicationOptimizer.h"
+#include "DeviceModel/parameters/BitEnumParameter.h"
+#include "DeviceModel/parameters/CommonServices.h"
+#include "DeviceModel/parameters/IParameters.h"
+#include "DeviceModel/parameters/NumericParameter.h"
+#include "DeviceModel/parameters/ValueScope.h"
+#include "DeviceModel/services/IUIService.h"
+#include "fdt/documents/DeviceType.h"
+#include "fdt/documents/Documentation.h"
+#include "fdt/documents/FunctionManager.h"
+#include "fdt/documents/UserInfo.h"
+#include "fdt/dtm/DTMStateMachine.h"
+#include "foundation/Conversions.h"
+#include "foundation/DTMNotification.h"
+#include "foundation/FdtEnumTexts.h"
+#include "foundation/Guards.h"
+#include "foundation/LanguageSupport.h"
+#include "foundation/ProgressTicker.h"
+#include "foundation/XMLLoader.h"
+#include "foundation/XMLUtilities.h"
+#include "platform/text/Format.h"
+
+namespace {
+
+// Moves on for its scope, since nobody knows how long it will take.
+class ProgressDisplay {
+  public:
+    explicit ProgressDisplay(IDTMNotification& frame) {
+        ticker_->Start(&frame, nullptr, true);
+        ticker_->RunProgress(1500, int32_t{1},
+                             GetLanguageText(u"DOCUMENTATION_PREPARE_DOCUMENTATION_PROGRESS_TITLE"));
+    }
+    ~ProgressDisplay() { ticker_->StopProgress(true); }
+    ProgressDisplay(const ProgressDisplay&) = delete;
+    ProgressDisplay& operator=(const ProgressDisplay&) = delete;
+
+  private:
+    const std::unique_ptr<CProgressTicker> ticker_ = CProgressTicker::Create();
+};
+
+std::u16string GetControlProgId(const CFunctionManagerImpl& functions, int32_t id) {
+    return functions.FindActiveXProgId(
+        functions.GetFunctionCall(id, false, OperationPhase::None, ApplicationId()));
+}
+
+std::u16string GetPrintedValue(const CPrimitiveParameter& parameter) {
+    if (parameter.IsConfidential()) return u"***";
+    if (const auto* choice = dynamic_cast<const CEnumParameter*>(&parameter))
+        return GetLanguageText(choice->GetSelectedDescription());
+    const auto* const bits = dynamic_cast<const CBitEnumParameter*>(&parameter);
+    if (!bits) return parameter.GetDisplayValue();
+    const uint32_t value = bits->GetValueWrapper()->GetUInt();
+    std::u16string text;
+    for (const CPossibleEnumValue& bit : bits->GetEntries()) {
+        if ((bit.value & value) == 0) continue;
+        if (!text.empty()) text += u" | ";
+        text += GetLanguageText(bit.descriptionKey);
+    }
+    return text;
+}
+
+}  // namespace
+
+// Prints a user interface: a list for each menu, with the values of its view, and the lists of its menus in
+// it.
+class CDocumentationService::LayoutPrinter {
+  public:
+    LayoutPrinter(const CDocumentationService& service, CDocumentation& document, MemoryKind userInterface,
+                  std::u16string progId, bool online)
+        : service_(service),
+          document_(document),
+          userInterface_(userInterface),
+          progId_(std::move(progId)),
+          memory_(*service.parameters_.GetMemory(userInterface)),
+          readsFromDevice_(online && userInterface == MemoryKind::Online && service.communication_) {}
+
+    void Print() {
+        const IXMLDOMNodeListPtr entries =
+            LoadXml(service_.uiService_->GetLayoutDescription(GetUser(), progId_, userInterface_))
+                ->selectNodes(u"//NavigationArea/Entry");
+        while (const IXMLDOMNodePtr entry = entries->nextNode())
+            PrintMenu(entry);
+    }
+
+  private:
+    const CUserInfo& GetUser() const { return *service_.interfaces_.userInfo; }
+
+    void PrintMenu(const IXMLDOMNodePtr& entry) {
+        document_.PushVariableList(CXMLUtilities::GetAttributeValue(entry, u"", u"label", false));
+        const std::vector<int32_t> ids = GetParameters(CConversions::to_ulong(
+            CXMLUtilities::GetAttributeValue(entry, u"", u"assignedApplicationViewId", true), 10));
+        if (readsFromDevice_ &&
+            CDTMStateMachine::IsCommunicationState(service_.interfaces_.dtmStatus->GetState()))
+            readsFromDevice_ = Read(ids);
+        {
+            const ValueScope scope(service_.parameters_);
+            for (const int32_t id : ids)
+                service_.PrintParameter(id, memory_, document_);
+        }
+        const IXMLDOMNodeListPtr entries = entry->selectNodes(u"./Entry");
+        while (const IXMLDOMNodePtr child = entries->nextNode())
+            PrintMenu(child);
+        document_.PopVariableList();
+    }
+
+    // Those that the view shows, in its order.
+    std::vector<int32_t> GetParameters(uint32_t viewId) const {
+        const IXMLDOMDocument2Ptr layout = LoadXml(
+            service_.uiService_->GetLayoutDescriptionForView(GetUser(), progId_, userInterface_, viewId));
+        if (!layout->selectSingleNode(text::Format(u"//ApplicationArea/*[@viewId='%u']", viewId)))
+            throw CBaseException(u"CDocumentationService::LayoutPrinter::GetParameters",
+                                 ErrorCode::InvalidArgument, text::Format(u"There is no view %u.", viewId));
+        std::vector<int32_t> ids;
+        const IXMLDOMNodeListPtr tags = layout->selectNodes(u"//ApplicationArea//GenericView/*/@tag");
+        while (const IXMLDOMNodePtr tag = tags->nextNode()) {
+            try {
+                ids.push_back(static_cast<int32_t>(CConversions::to_ulong(tag->text(), 10)));
+            } catch (const std::exception&) {
+                // The button of a method has nothing to print.
+            }
+        }
+        return ids;
+    }
+
+    bool Read(std::vector<int32_t> ids) const {
+        std::erase_if(ids, [this](int32_t id) {
+            const CParameterBase* const parameter = memory_.LookupParameter(id);
+            return !parameter || !parameter->IsCommunicated();
+        });
+        ICommunication& communication = *service_.communication_;
+        ICommunicationOptimizer* const optimizer = communication.GetObserver();
+        const bool isRead = LogErrors(u"", u"CDocumentationService::UploadParametersForOnlinePrinting", [&] {
+            for (const int32_t id : optimizer ? SelectNeededReads(*optimizer, ids) : ids)
+                communication.ReadParameter(id);
+        });
+        if (!isRead) service_.interfaces_.dtmBase->SignalError(GetLanguageText(u"ERROR_UPLOAD_PRINT"));
+        return isRead;
+    }
+
+    const CDocumentationService& service_;
+    CDocumentation& document_;
+    const MemoryKind userInterface_;
+    const std::u16string progId_;
+    const IVirtualMemory& memory_;
+    bool readsFromDevice_;  // until a read fails
+};
+
+void CDocumentationService::LogError(std::u16string_view message, std::u16string_view detail) const {
+    services_.GetLogger()->Log(Severity::Error, message, detail);
+}
+
+// Registration
+
+CDMDocumentation* CDocumentationService::Find(int32_t id) {
+    const auto found = documentations_.find(id);
+    return found == documentations_.end() ? nullptr : &found->second;
+}
+
+CDocumentSection* CDocumentationService::FindSection(int32_t documentationId, int32_t sectionId) {
+    CDMDocumentation* const documentation = Find(documentationId);
+    return documentation ? documentation->FindSection(sectionId) : nullptr;
+}
+
+bool CDocumentationService::RegisterFunctionDocumentation(int32_t id, std::u16string_view xml) {
+    return texts_.emplace(id, xml).second;
+}
+
+bool CDocumentationService::AddDocumentation(int32_t id, std::u16string_view title,
+                                             std::u16string_view defaultSection) {
+    return documentations_.try_emplace(id, title, defaultSection).second;
+}
+
+bool CDocumentationService::AddDocumentation(int32_t id, MemoryKind userInterface, std::u16string_view title,
+                                             std::u16string_view defaultSection) {
+    if (!AddDocumentation(id, title, defaultSection)) return false;
+    userInterfaces_[id] = userInterface;
+    return true;
+}
+
+bool CDocumentationService::AddSection(int32_t sectionId, std::u16string_view name, int32_t documentationId) {
+    CDMDocumentation* const documentation = Find(documentationId);
+    return documentation && documentation->AddSection(sectionId, name);
+}
+
+bool CDocumentationService::RemoveSection(int32_t sectionId, int32_t documentationId) {
+    CDMDocumentation* const documentation = Find(documentationId);
+    return documentation && documentation->RemoveSection(sectionId);
+}
+
+bool CDocumentationService::AddParameterToSection(int32_t parameterId, int32_t documentationId,
+                                                  int32_t sectionId) {
+    if (CDocumentSection* const section = FindSection(documentationId, sectionId))
+        section->parameters.push_back(parameterId);
+    return Find(documentationId) != nullptr;
+}
+
+bool CDocumentationService::RemoveParameterFromSection(int32_t parameterId, int32_t documentationId,
+                                                       int32_t sectionId) {
+    CDocumentSection* const section = FindSection(documentationId, sectionId);
+    if (section) section->RemoveParameter(parameterId);
+    return section != nullptr;
+}
+
+void CDocumentationService::SetDefaultSectionName(std::u16string_view name, int32_t documentationId) {
+    if (CDocumentSection* const section = FindSection(documentationId, 0)) section->name = name;
+}
+
+// Printing
+
+void CDocumentationService::RequestPrinting(int32_t functionId) {
+    const CBaseException error = HoldErrors(u"CDocumentationService::RequestPrinting", [&] {
+        interfaces_.functionManager->CheckFunctionAvailable(functionId, true);
+        interfaces_.dtmBase->SignalPrint(functionId, true);
+    });
+    if (error.IsSet()) LogError(u"Error requesting printing.", error.GetDetail());
+}
+
+std::u16string CDocumentationService::GetDocumentationForFunctionCall(std::u16string_view functionCall,
+                                                                      bool online) {
+    int32_t id = 0;
+    const CBaseException error = HoldErrors(u"CDocumentationService::GetDocumentationForFunctionCall", [&] {
+        id = interfaces_.functionManager->GetFunctionId(functionCall);
+    });
+    return error.IsSet() ? std::u16string() : GetDocumentation(id, online);
+}
+
+std::u16string CDocumentationService::GetRegisteredText(const std::u16string& xml) const {
+    if (HoldErrors(u"CDocumentationService::GetDocumentation", [&] { LoadValidXml(xml); }).IsSet())
+        LogError(u"Failed to validate user documentation XML");
+    return xml;
+}
+
+std::u16string CDocumentationService::GetDocumentation(int32_t id, bool online) {
+    const auto text = texts_.find(id);
+    if (text != texts_.end()) return GetRegisteredText(text->second);
+    const CDMDocumentation* const documentation = Find(id);
+    if (!documentation) return {};
+
+    std::u16string xml;
+    const bool isBuilt = LogErrors(u"", u"CDocumentationService::GetDocumentation", [&] {
+        const CDeviceType& version = *interfaces_.deviceType;
+        std::u16string title = documentation->GetTitle();
+        if (title.empty()) title = version.GetVerInfo_Name() + u" " + version.GetVerInfo_Version();
+        CDocumentation document;
+        const auto userInterface = userInterfaces_.find(id);
+        const std::vector<CDocumentSection>& sections = documentation->GetSections();
+        // A single section needs no list of its own.
+        const bool isPlain = userInterface == userInterfaces_.end() && sections.size() == 1;
+        document.Initialize(title, version.GetVerInfo_Name(), version.GetVerInfo_Vendor(),
+                            version.GetVerInfo_Version(), version.GetVerInfo_Date(false),
+                            isPlain ? sections.front().name : u"");
+        if (userInterface == userInterfaces_.end()) {
+            PrintSections(*documentation, document);
+        } else {
+            const ProgressDisplay progress(*interfaces_.dtmBase);
+            LayoutPrinter(*this, document, userInterface->second,
+                          GetControlProgId(*interfaces_.functionManager, id), online)
+                .Print();
+        }
+        xml = document.GetXML();
+    });
+    if (!isBuilt)
+        interfaces_.dtmBase->SignalError(GetLanguageText(u"DOCUMENTATION_SERVICE_CONSTRUCTING_ERROR"));
+    return xml;
+}
+
+void CDocumentationService::PrintSections(const CDMDocumentation& documentation,
+                                          CDocumentation& document) const {
+    const IVirtualMemory& memory = *parameters_.GetMemory(MemoryKind::Offline);
+    const std::vector<CDocumentSection>& sections = documentation.GetSections();
+    const ValueScope scope(parameters_);
+    for (const CDocumentSection& section : sections) {
+        const bool hasList = sections.size() > 1;
+        const bool isGeneral = section.id == 0 && section.name.empty();
+        if (hasList) document.PushVariableList(isGeneral ? u"General" : section.name);
+        for (const int32_t id : section.parameters)
+            PrintParameter(id, memory, document);
+        if (hasList) document.PopVariableList();
+    }
+}
+
+void CDocumentationService::PrintParameter(int32_t parameterId, const IVirtualMemory& memory,
+                                           CDocumentation& document) const {
+    const auto* const parameter =
+        dynamic_cast<const CPrimitiveParameter*>(memory.LookupParameter(parameterId));
+    if (!parameter || !parameter->IsVisible()) return;
+    const CBaseException error = HoldErrors(u"CDocumentationService::InsertDocumentVariable", [&] {
+        document.AddDocumentVariable(GetLanguageText(parameter->GetLabel()), GetPrintedValue(*parameter),
+                                     StatusFlag::None);
+        document.AddUnit(parameter->GetUnit());
+        const auto* const number = dynamic_cast<const CNumericParameter*>(parameter);
+        if (number && number->HasRestrictingRange() && !number->HasUnrestrictedRange())
+            document.AddRange(number->GetMinValueText(), number->GetMaxValueText());
+    });
+    if (error.IsSet())
+        LogError(
+            u"CDocumentationService::InsertDocumentVariable - failed to create <DocumentVariable> for "
+            u"Parameter");
+}

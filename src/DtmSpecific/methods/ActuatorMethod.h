@@ -1,0 +1,56 @@
+// A device method of the actuator, and the words in which its body is written. Every text is a key of the
+// language table, every parameter is called by its name.
+#pragma once
+
+#include <initializer_list>
+
+#include "DeviceModel/methods/MethodBase.h"
+#include "DeviceModel/parameters/ParameterBase.h"
+#include "DtmSpecific/ParameterCatalogue.h"
+
+class CActuatorMethod final : public CHARTMethodBase {
+  public:
+    using Parameter = Catalogue::ParameterId;
+    using Shown = std::initializer_list<int32_t>;  // whose values the text embeds: "%{0}" is the first
+    using Body = void (*)(CActuatorMethod& method);
+
+    // Texts are cut to the length.
+    CActuatorMethod(const CHARTMethodEnvironment& environment, int32_t id, std::u16string_view name,
+                    Body body, size_t textLength)
+        : CHARTMethodBase(environment, id, name), body_(body), textLength_(textLength) {}
+
+    // Pages. Cancelling one ends the method.
+    void Acknowledge(std::u16string_view text, Shown values = {});
+    void PutMessage(std::u16string_view text);
+    void Wait(int32_t seconds, std::u16string_view text);
+    int32_t Ask(std::u16string_view text, std::u16string_view options, Shown values = {});
+    void Enter(std::u16string_view text, Parameter parameter);  // again until the entry is accepted
+
+    // Commands. The body judges the response code.
+    static constexpr uint8_t Done = 0;
+    uint8_t Send(int32_t command);
+    void ShowResponse(int32_t command, uint8_t responseCode);
+    uint8_t FixCurrent(float level);  // in mA; 0 lets the loop current follow the valve again
+    uint8_t FixEnteredCurrent();      // at the level that `loopCurrent` holds
+
+    // The end. Abort methods run in the order in which they were added, unless the body returns.
+    void AddAbort(int32_t id);
+    void RemoveAbort(int32_t id) { RemoveAbortMethod(id); }
+    [[noreturn]] void Abort() { ProcessAbort(); }
+    [[noreturn]] void GiveUp();  // after telling that the last response ended it
+
+    using CHARTMethodBase::GetLibrary;
+    using CHARTMethodBase::GetMasks;
+    using CMethodBase::GetLocalVariables;
+    void IgnoreAllStatus();
+
+    CPrimitiveParameter& At(Parameter parameter) const;  // in a scope that holds the lock of the values
+    IVirtualMemory& GetValues() const { return GetWorkingMemory(); }
+
+  private:
+    std::u16string Run(std::u16string_view, IMethod*) override;
+    std::u16string GetText(std::u16string_view key);
+
+    Body body_;
+    size_t textLength_;
+};

@@ -1,0 +1,87 @@
+#include "DeviceModel/methods/MethodVariables.h"
+#include "DeviceModel/parameters/ParameterFactory.h"
+#include "DtmSpecific/methods/ActuatorMethod.h"
+#include "DtmSpecific/methods/Procedures.h"
+#include "foundation/LanguageSupport.h"
+
+// Drives the loop current to levels that a meter can check.
+void Procedures::transmitter_loop_test(CActuatorMethod& method) {
+    constexpr uint8_t kTooHigh = 3;
+    constexpr uint8_t kTooLow = 4;
+    method.IgnoreAllStatus();
+    method.Acknowledge(u"remove_loop_from_auto");
+    method.AddAbort(ReturnToNormal);
+
+    bool isFixed = false;
+    for (;;) {
+        uint8_t response = 0;
+        switch (method.Ask(u"choose_analog_output_level", u"choices_4_20_other_end")) {
+            case 0:
+                response = method.FixCurrent(4);
+                break;
+            case 1:
+                response = method.FixCurrent(20);
+                break;
+            case 2:
+                method.Enter(u"loop_output", u"loopCurrent");
+                response = method.FixEnteredCurrent();
+                break;
+            default:
+                method.Abort();
+        }
+        if (response == CActuatorMethod::Done) {
+            if (!isFixed) {
+                method.RemoveAbort(ReturnToNormal);
+                method.AddAbort(LeaveFixedCurrentMode);
+                isFixed = true;
+            }
+            method.Acknowledge(u"fld_dev_otpt_fixed", {CActuatorMethod::Parameter(u"loopCurrent")});
+        } else {
+            method.ShowResponse(40, response);
+            if (response != kTooHigh && response != kTooLow) method.GiveUp();
+        }
+    }
+}
+
+void Procedures::leave_fixed_current_mode(CActuatorMethod& method) {
+    method.GetMasks().IgnoreAllResponseCodes();
+    for (;;) {
+        method.Wait(3, u"return_fld_dev_to_orig_otpt");
+        const uint8_t response = method.FixCurrent(0);
+        if (response == CActuatorMethod::Done) break;
+        method.ShowResponse(40, response);
+    }
+    method.Acknowledge(u"loop_may_be_returned_to_auto");
+}
+
+void Procedures::return_to_normal(CActuatorMethod& method) {
+    method.Acknowledge(u"loop_may_be_returned_to_auto");
+}
+
+void Procedures::warning_message(CActuatorMethod& method) {
+    method.Acknowledge(u"remove_from_auto_befor_send");
+}
+
+// Makes the actuator draw attention to itself.
+void Procedures::makeItSquawk(CActuatorMethod& method) {
+    CParameterFactory(method.GetLocalVariables(), nullptr)
+        .CreateNumericParameter(0, u"count", DataType::Int16);
+    auto& count = dynamic_cast<CInt16Parameter&>(*method.GetLocalVariables().GetNumericParameter(u"count"));
+    count.SetValue(5);
+    for (;;) {
+        switch (method.Ask(u"begin_squawk", u"choices_number_squawk_exit")) {
+            case 0:
+                method.GetLibrary().GetLocalVarValue(GetLanguageText(u"change_number_of_squawks"), {},
+                                                     u"count");
+                break;
+            case 1:
+                for (int16_t done = 0; done < count.GetValue(); ++done) {
+                    method.Send(72);
+                    method.Wait(1, u"squawk_in_process");
+                }
+                break;
+            case 2:
+                return;
+        }
+    }
+}

@@ -1,0 +1,74 @@
+#include "DtmSpecific/methods/ActuatorMethod.h"
+#include "DtmSpecific/methods/Procedures.h"
+
+namespace {
+
+// The actuator works by itself for a while, and is asked how it went.
+struct OwnWork {
+    int32_t command;
+    std::u16string_view announcement;
+    std::u16string_view progress;
+    std::u16string_view stillBusy;
+    std::u16string_view success;
+};
+
+constexpr OwnWork kSelfTest = {41, u"about_to_perform_limited_selftest", u"performing_selftest",
+                               u"device_stuck_in_self_test", u"self_test_ok"};
+constexpr OwnWork kMasterReset = {42, u"about_to_perform_device_reset", u"device_reset_in_progress",
+                                  u"device_stuck_in_device_reset", u"device_reset_ok"};
+
+constexpr int32_t kMaxPolls = 10;
+
+bool IsBusy(const StatusBytes& status) {
+    constexpr uint8_t kBusy = 32;
+    constexpr uint8_t kUpdateInProgress = 8;
+    return status[0] == kBusy || status[0] == kUpdateInProgress;
+}
+
+void Perform(CActuatorMethod& method, const OwnWork& work) {
+    method.Acknowledge(u"remove_loop_from_auto");
+    method.AddAbort(Procedures::ReturnToNormal);
+    method.Acknowledge(work.announcement);
+    method.PutMessage(work.progress);
+    const uint8_t response = method.Send(work.command);
+    if (response != CActuatorMethod::Done) {
+        method.ShowResponse(work.command, response);
+        method.GiveUp();
+    }
+
+    method.GetMasks().SetMoreStatusPollingMask();
+    StatusBytes status{};
+    std::array<uint8_t, 9> found{};
+    int32_t polls = 0;
+    do {
+        method.GetLibrary().GetMoreStatus(status, found);
+        ++polls;
+    } while (IsBusy(status) && polls < kMaxPolls);
+
+    if (IsBusy(status)) {
+        method.Acknowledge(work.stillBusy);
+    } else if (status[0] != CActuatorMethod::Done) {
+        method.ShowResponse(48, status[0]);
+        method.Wait(2, u"abort_last_error");
+    } else if (status[1] != 0) {  // the bus lost the answer
+        method.Wait(2, u"abort_last_error");
+    } else if (found[0] != 0) {
+        for (int32_t bit = 1; bit <= 128; bit *= 2)
+            if (found[0] & bit)
+                method.GetLibrary().DisplayXmtrStatus(CActuatorMethod::Parameter(u"device_specific_status_0"),
+                                                      bit);
+    } else {
+        method.Acknowledge(work.success);
+    }
+    method.Abort();
+}
+
+}  // namespace
+
+void Procedures::device_self_test(CActuatorMethod& method) {
+    Perform(method, kSelfTest);
+}
+
+void Procedures::device_master_reset(CActuatorMethod& method) {
+    Perform(method, kMasterReset);
+}
