@@ -29,6 +29,7 @@ std::u16string FormatComError(const _com_error& error);
 // The error codes that callers name. Their texts, and those of the other codes, are in DefaultErrorTexts.cpp.
 namespace ErrorCode {
 inline constexpr uint16_t NotSpecified = 512;
+inline constexpr uint16_t InvalidIndex = 513;
 inline constexpr uint16_t OutOfMemory = 515;
 inline constexpr uint16_t Unknown = 516;
 inline constexpr uint16_t InvalidStateTransition = 518;
@@ -42,15 +43,23 @@ inline constexpr uint16_t FunctionNotFound = 530;
 inline constexpr uint16_t ComCreationFailed = 534;
 inline constexpr uint16_t InvalidProgId = 535;
 inline constexpr uint16_t NoProtocols = 536;
+inline constexpr uint16_t DtmNotFound = 539;
+inline constexpr uint16_t InterfaceNotSupported = 540;
+inline constexpr uint16_t ParametersNotAccepted = 541;
 inline constexpr uint16_t MissingAttribute = 545;
 inline constexpr uint16_t GitRegistrationFailed = 548;
 inline constexpr uint16_t ComError = 549;
 inline constexpr uint16_t StandardException = 550;
 inline constexpr uint16_t InvalidArgument = 551;
+inline constexpr uint16_t ProtocolNotSupported = 557;
 inline constexpr uint16_t InvalidXPath = 558;
+inline constexpr uint16_t InvalidTag = 559;
+inline constexpr uint16_t LockRefused = 561;
 inline constexpr uint16_t UnlockRefused = 562;
+inline constexpr uint16_t ChannelParametersNotAccepted = 569;
 inline constexpr uint16_t MissingFile = 572;
 inline constexpr uint16_t DeviceTypeNotSupported = 575;
+inline constexpr uint16_t ChannelProtected = 577;
 }  // namespace ErrorCode
 
 class CBaseException {

@@ -1,11 +1,6 @@
 #include "fdt/documents/DTMParameterDocument.h"
 
-#include "fdt/HART/BusInformation.h"
-#include "fdt/documents/DeviceType.h"
-#include "fdt/dtm/DTMOwner.h"
-#include "fdt/dtm/SilentDTMBaseCallback.h"
-#include "fdt/dtm/SilentDTMStatus.h"
-#include "fdt/dtm/SilentFrame.h"
+#include "fdt/TestDtm.h"
 #include "foundation/LanguageSupport.h"
 #include "support/FrameSchemas.h"
 
@@ -13,10 +8,6 @@ namespace {
 
 using testing::HasSubstr;
 using testing::Not;
-
-constexpr std::u16string_view kValve =
-    u"<fdt:DtmDeviceType xmlns:fdt='x-schema:FDTDataTypesSchema.xml'>"
-    u"<fdt:VersionInformation name='Valve'/></fdt:DtmDeviceType>";
 
 struct Channel final : ComObject<IFdtChannel, IChannelConfiguration> {
     Channel(std::u16string_view channelPath, int32_t creationFlags, std::u16string_view protocolIds)
@@ -68,37 +59,19 @@ struct Channels final : ComObject<IChannelCollection> {
     std::vector<com_ptr<IFdtChannel>> list;
 };
 
-class DTMParameterDocument : public testing::Test,
-                             protected IDTMOwner,
-                             protected CSilentDTMStatus,
-                             protected CSilentDTMBaseCallback,
-                             protected CSilentDataSetPublisher,
-                             protected CSilentContainerServices,
-                             protected CSilentDTMNotification {
+class DTMParameterDocument : public testing::Test, protected Dtm {
   protected:
-    IDTMBaseCallback& GetCallback() override { return *this; }
-    IDTMStatus& GetStatus() override { return *this; }
-    IDTMNotification& GetNotification() override { return *this; }
-    IContainerServices& GetContainerServices() override { return *this; }
-    IDataSetPublisher& GetPersistenceManager() override { return *this; }
-    CDeviceType& GetDeviceType() override { return deviceType; }
     com_ptr<IChannelCollection> GetChannelCollection() override { return channels; }
-    void LockPublishUnlockSequence() override {}
-
     std::u16string GetDeviceTag() const override { return u"V & 1"; }
     FdtVersion GetFdtVersion() const override { return version; }
     void FillParameterDocument(CDTMParameterDocumentImpl& filled) override {
         filled.SetBusInformation(address);
     }
-    bool IsDirty() const override { return dirty; }
 
     std::string GetParameters() { return text::ToUtf8(document.GetParameters()); }
 
-    CDeviceType deviceType;
     com_ptr<Channels> channels = MakeObject<Channels>();
-    CSlaveAddressInfo address;
     FdtVersion version = FdtVersion::Fdt_1_2;
-    bool dirty = true;
     CDTMParameterDocumentImpl document;
 };
 
@@ -121,7 +94,7 @@ TEST_F(DTMParameterDocument, TellsHowTheDeviceIsSet) {
                         " fdt:storageState=\"transient\" fdt:dataSetState=\"invalidModified\">" + expected));
     EXPECT_EQ(FrameSchemas("1.2").Refuse(document.GetXML()), "");
 
-    dirty = false;
+    Dtm::Save();
     version = FdtVersion::Fdt_1_2_1;
     EXPECT_THAT(GetParameters(),
                 testing::EndsWith(" fdt:storageState=\"persistent\" fdt:dataSetState=\"invalidModified\" "

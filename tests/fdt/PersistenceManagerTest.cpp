@@ -1,18 +1,11 @@
 #include "fdt/dtm/PersistenceManager.h"
 
-#include "fdt/HART/BusInformation.h"
-#include "fdt/documents/DeviceType.h"
-#include "fdt/dtm/InternalPersistenceAdapter.h"
-#include "fdt/dtm/SilentDTMBaseCallback.h"
-#include "fdt/dtm/SilentDTMStatus.h"
-#include "fdt/dtm/SilentFrame.h"
+#include "fdt/TestDtm.h"
 #include "foundation/Conversions.h"
 #include "foundation/GIT.h"
 #include "support/ApartmentThread.h"
-#include "support/ErrorOf.h"
 #include "support/GlobalLog.h"
 #include "support/Runner.h"
-#include "support/Storage.h"
 
 namespace {
 
@@ -21,80 +14,13 @@ using testing::HasSubstr;
 using testing::StartsWith;
 using namespace std::string_literals;
 
-constexpr std::u16string_view kValve =
-    u"<fdt:DtmDeviceType xmlns:fdt=\"x-schema:FDTDataTypesSchema.xml\">"
-    u"<fdt:VersionInformation name=\"Valve\"/></fdt:DtmDeviceType>";
-
-// A DTM with two parts of its own, and a frame that does what the test has told it.
-class Dtm : public CSilentDTMStatus,
-            public CSilentDTMBaseCallback,
-            public CSilentContainerServices,
-            public CSilentDTMNotification {
-  public:
-    Dtm() {
-        adapter.Initialize(this, &deviceType);
-        dataSet.Initialize(this, this, this, this, &adapter);
-    }
-
-    // As after IDtm::InitNew.
-    void SetUp() {
-        deviceType.ReadFromXML(kValve);
-        OnInitNew(deviceType);
-        tag.SetValue(u"V-1");
-        address.SetSlaveAddress(5);
-    }
-
-    bool IsDeviceTypeSupported(CDeviceType& type) override { return type.GetVerInfo_Name() == u"Valve"; }
-    void OnInitNew(CDeviceType&) override {
-        calls.push_back("set up");
-        dataSet.RegisterPersistentObject(tag);
-        dataSet.RegisterPersistentObject(address);
-    }
-    std::u16string GetDeviceTag() const override { return u"V-1"; }
-    bool LockDataSet() override {
-        calls.push_back("lock");
-        return grantsLock;
-    }
-    bool UnlockDataSet() override {
-        calls.push_back("unlock");
-        return takesUnlock;
-    }
-    bool SignalSaveRequest() override {
-        calls.push_back("save");
-        onSaveRequest();
-        return true;
-    }
-    void SignalParameterChanged() override { calls.push_back("saved"); }
-    void SignalError(std::u16string_view message) override { calls.push_back(text::ToUtf8(message)); }
-
-    std::vector<std::string> TakeCalls() { return std::exchange(calls, {}); }
-    std::string Save(bool clearDirty = true) {
-        const auto storage = MakeObject<Storage>();
-        dataSet.Save(storage, clearDirty);
-        return storage->Bytes();
-    }
-    std::string Load(const std::string& bytes) {
-        return Raised([&] { dataSet.Load(MakeObject<Storage>(bytes)); });
-    }
-
-    bool grantsLock = true, takesUnlock = true;
-    std::function<void()> onSaveRequest = [] {};
-    std::vector<std::string> calls;
-
-    CDeviceType deviceType;
-    CInternalPersistenceAdapter adapter;
-    CStringObject tag;
-    CSlaveAddressInfo address;
-    CPersistenceManager dataSet;
-};
-
 const std::string kAddress7 = Text(
     u"<BusInformation xmlns=\"x-schema:DTMParameterSchema.xml\"><SlaveAddress slaveAddress=\"7\"/>"
     u"</BusInformation>");
 
 TEST(PersistenceManager, AsksTheFrameForTheLockOnce) {
     Dtm dtm;
-    dtm.SetUp();
+    dtm.InitNew();
     dtm.dataSet.Publish(false, true);
     dtm.Save();
     dtm.TakeCalls();
@@ -119,7 +45,7 @@ TEST(PersistenceManager, AsksTheFrameForTheLockOnce) {
 
 TEST(PersistenceManager, KeepsTheLockUntilTheFrameHasSaved) {
     Dtm dtm;
-    dtm.SetUp();
+    dtm.InitNew();
     ASSERT_TRUE(dtm.dataSet.LockDataSet());
     dtm.dataSet.Publish(true, false);
     dtm.dataSet.UnlockDataSet();
@@ -133,16 +59,19 @@ TEST(PersistenceManager, KeepsTheLockUntilTheFrameHasSaved) {
     dtm.dataSet.UnlockDataSet();
     EXPECT_THAT(dtm.TakeCalls(), ElementsAre("save"));
 
-    EXPECT_EQ(dtm.Save().size(), dtm.dataSet.GetSizeMax());
+    EXPECT_EQ(dtm.Save(false).size(), dtm.dataSet.GetSizeMax());  // a copy for something else
+    EXPECT_TRUE(dtm.dataSet.IsDirty());
+    EXPECT_THAT(dtm.TakeCalls(), ElementsAre("unlock"));
+    dtm.Save();
     EXPECT_FALSE(dtm.dataSet.IsDirty());
-    EXPECT_THAT(dtm.TakeCalls(), ElementsAre("saved", "unlock"));
+    EXPECT_THAT(dtm.TakeCalls(), ElementsAre("saved"));
 }
 
 TEST(PersistenceManager, PublishesWhatHasChanged) {
     Dtm dtm;
     EXPECT_EQ(dtm.Save(), "") << "nothing is published yet";
     EXPECT_EQ(Raised([&] { dtm.dataSet.Publish(false, true); }).substr(0, 3), "528") << "nor can it be";
-    dtm.SetUp();
+    dtm.InitNew();
     EXPECT_THAT(LoggedBy([&] { dtm.dataSet.Publish(true, true); }),
                 HasSubstr("Publish was called without having a lock!"));
     EXPECT_EQ(dtm.Save(), "");
@@ -188,7 +117,7 @@ TEST(PersistenceManager, AFailureWhilePublishingCostsNoChangeAndNoCopy) {
         std::function<void()> onWrite = [] {};
     } part;
     Dtm dtm;
-    dtm.SetUp();
+    dtm.InitNew();
     dtm.dataSet.RegisterPersistentObject(part);
     dtm.dataSet.Publish(false, true);
     const std::string before = dtm.Save();
@@ -231,7 +160,7 @@ TEST(PersistenceManager, LoadsWhatAnyVersionHasStored) {
     for (const auto& stored : cases) {
         for (const bool isNew : {true, false}) {
             Dtm dtm;
-            if (!isNew) dtm.SetUp();
+            if (!isNew) dtm.InitNew();
             dtm.address.SetSlaveAddress(5);
             dtm.TakeCalls();
             ASSERT_EQ(dtm.Load(stored.bytes), "");
@@ -324,7 +253,7 @@ void TryEveryDamage(const std::string& good) {
 
 TEST(PersistenceManager, SurvivesEveryDamage) {
     Dtm dtm;
-    dtm.SetUp();
+    dtm.InitNew();
     dtm.dataSet.GetRepository().SetItem(u"number", 5);
     dtm.dataSet.GetRepository().SetItem(u"text", u"value");
     dtm.dataSet.Publish(false, true);
@@ -379,7 +308,7 @@ TEST(PersistenceManagerThreads, WhatIsSavedAmidChangesIsWhole) {
         }
         DtmOfABusyFrame& dtm;
     } part(dtm);
-    dtm.SetUp();
+    dtm.InitNew();
     dtm.dataSet.RegisterPersistentObject(part);
 
     const auto change = [&](const std::function<void(int round)>& edit) {

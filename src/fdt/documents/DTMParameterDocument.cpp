@@ -8,7 +8,7 @@
 #include "fdt/dtm/DTMBaseCallback.h"
 #include "fdt/dtm/DTMOwner.h"
 #include "fdt/dtm/DTMStatus.h"
-#include "fdt/dtm/DataSetPublisher.h"
+#include "fdt/dtm/PersistenceManager.h"
 #include "foundation/Conversions.h"
 #include "foundation/Guards.h"
 #include "foundation/Logger.h"

@@ -4,11 +4,11 @@
 #include "contracts/FdtChannel.h"
 
 class CDeviceType;
+class CPersistenceManager;
 class IContainerServices;
 class IDTMBaseCallback;
 class IDTMNotification;
 class IDTMStatus;
-class IDataSetPublisher;
 
 class IDTMOwner {
   public:
@@ -17,7 +17,7 @@ class IDTMOwner {
     virtual IDTMStatus& GetStatus() = 0;
     virtual IDTMNotification& GetNotification() = 0;
     virtual IContainerServices& GetContainerServices() = 0;
-    virtual IDataSetPublisher& GetPersistenceManager() = 0;
+    virtual CPersistenceManager& GetPersistenceManager() = 0;
     virtual CDeviceType& GetDeviceType() = 0;
     virtual com_ptr<IChannelCollection> GetChannelCollection() = 0;
 

@@ -23,6 +23,12 @@ enum class DTMState {
 
 // Incoming calls that the code names, by their row in the permission table. The table has the others too.
 enum class DTMCondition {
+    Channel = 27,
+    AddChild = 29,
+    RemoveChild = 30,
+    ScanSubTopology = 31,
+    ValidateAddChild = 32,
+    ValidateRemoveChild = 33,
     Abort = 34,
     ConnectRequest = 35,
     DisconnectRequest = 36,
@@ -30,7 +36,11 @@ enum class DTMCondition {
     GetSupportedProtocols = 38,
     SequenceBegin = 39,
     SequenceStart = 40,
-    SequenceEnd = 41
+    SequenceEnd = 41,
+    FunctionBlockData = 42,
+    SetChildrenAddresses = 48,
+    ScanRequest = 49,
+    CancelScan = 50
 };
 
 class IDTMStatus {

@@ -5,7 +5,6 @@ class IDataSetPublisher {
   public:
     virtual ~IDataSetPublisher() = default;
     virtual void SetDirty() = 0;  // it counts as not saved yet
-    virtual bool IsDirty() const = 0;
     // Writes it anew when something has changed, or with `force` in any case. With `notify` the frame is then
     // asked to save it, for which the data set has to be locked.
     virtual void Publish(bool notify, bool force) = 0;

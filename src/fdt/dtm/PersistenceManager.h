@@ -43,7 +43,7 @@ class CPersistenceManager final : public IDataSetPublisher {
     void SetExternalLock(bool isLocked);  // somebody else has it: nothing is published for the frame
 
     void Publish(bool notify, bool force) override;
-    bool IsDirty() const override;
+    bool IsDirty() const;
     void SetDirty() override;
 
     uint32_t GetSizeMax() const;  // of the published copy, in bytes

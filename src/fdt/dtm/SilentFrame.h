@@ -28,6 +28,5 @@ class CSilentControlNotifications : public IControlNotifications {
 class CSilentDataSetPublisher : public IDataSetPublisher {
   public:
     void SetDirty() override {}
-    bool IsDirty() const override { return false; }
     void Publish(bool, bool) override {}
 };
