@@ -40,3 +40,19 @@ std::u16string CConsoleFrame::UserDialog(std::u16string_view userMessage) {
         console_.Print(u"> " + answer.substr(std::u16string_view(u"button").size()));
     return CXmlBuilder(u"<FDT/>").AddElement(u"FDTUserMessage", {{u"resultMessage", answer}}).GetXML();
 }
+
+void CConsoleFrame::SetControl(IControlNotifications* control) {
+    const std::lock_guard lock(controlLock_);
+    control_ = control;
+}
+
+void CConsoleFrame::NotifyControl(std::u16string_view key, ControlNotification kind,
+                                  std::u16string_view payload) {
+    const std::lock_guard lock(controlLock_);
+    if (control_) control_->NotifyControl(key, kind, payload);
+}
+
+void CConsoleFrame::NotifyAllControls(ControlNotification kind, std::u16string_view payload) {
+    const std::lock_guard lock(controlLock_);
+    if (control_) control_->NotifyAllControls(kind, payload);
+}

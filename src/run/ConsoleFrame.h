@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <functional>
+#include <mutex>
 #include <optional>
 #include <string>
 
@@ -15,7 +16,7 @@
 class CConsoleFrame final : public CSilentDTMStatus,
                             public CSilentDTMNotification,
                             public CSilentContainerServices,
-                            public CSilentControlNotifications,
+                            public IControlNotifications,
                             public IFdtInterfaceAccess {
   public:
     // The DTM is configured and has been given its parent channel, which may be called from any thread.
@@ -25,6 +26,8 @@ class CConsoleFrame final : public CSilentDTMStatus,
     void SetAnswer(DefaultButton button) { answer_ = button; }
     // What it does when the DTM asks it to save, on any thread; true: that's done. Before that, nothing.
     void SetSave(std::function<bool()> save) { save_ = std::move(save); }
+    // The user-interface control that is open; null: none. It is left alone as soon as this returns.
+    void SetControl(IControlNotifications* control);
 
     std::u16string GetDeviceTag() const override { return u"Pravant"; }
     bool SignalSaveRequest() override { return save_ && save_(); }
@@ -34,10 +37,15 @@ class CConsoleFrame final : public CSilentDTMStatus,
     void SignalProgress(std::u16string_view title, uint16_t percent, bool show) override;
     std::u16string UserDialog(std::u16string_view userMessage) override;
     com_ptr<IFdtCommunication> GetCommunication() override { return channel_; }
+    void NotifyControl(std::u16string_view key, ControlNotification kind,
+                       std::u16string_view payload) override;
+    void NotifyAllControls(ControlNotification kind, std::u16string_view payload) override;
 
   private:
     Console& console_;
     const com_ptr<IFdtCommunication> channel_;
     std::atomic<std::optional<DefaultButton>> answer_;
     std::function<bool()> save_;
+    std::mutex controlLock_;  // held while the control is told, which only queues
+    IControlNotifications* control_ = nullptr;
 };
