@@ -8,6 +8,11 @@ constexpr char16_t kInvokeId[] = u"transfer";  // there is only one at a time
 constexpr std::u16string_view kDeviceType =
     u"<fdt:DtmDeviceType xmlns:fdt='x-schema:FDTDataTypesSchema.xml'>"
     u"<fdt:VersionInformation name='Pravant HART'/></fdt:DtmDeviceType>";
+constexpr std::u16string_view kUser =
+    u"<FDT xmlns='x-schema:FDTUserInformationSchema.xml'><FDTUserInformation userLevel='planningEngineer' "
+    u"administrator='0' oemService='0'/></FDT>";
+constexpr int32_t kMaxValueAge = 10;          // seconds
+constexpr uint32_t kMaxEndOfMethod = 10'000;  // milliseconds; a silent actuator would take for ever
 
 }  // namespace
 
@@ -25,8 +30,14 @@ Session::Session(CConsoleFrame& frame, uint8_t pollingAddress, const Clock& cloc
     interfaces->containerServices = &frame;
     interfaces->dtmStatus = &frame;
     interfaces->persistenceManager = &dataSet_;
+    interfaces->deviceType = &deviceType_;
+    interfaces->functionManager = &functions_;
+    interfaces->userInfo = &user_;
     interfaces->hartAccess = &access_;
-    model_.InitializeForDTM(std::move(interfaces), {});
+    model_.InitializeForDTM(std::move(interfaces), {OfflineUI, OnlineUI});
+    user_.LoadFromXML(kUser);
+    functions_.Initialize(&frame, &frame, nullptr, this);
+    AddUserInterfaces();
 
     if (saved) {
         dataSet_.Load(saved);
@@ -47,7 +58,24 @@ void Session::OnInitNew(CDeviceType&) {
         dataSet_.RegisterPersistentObject(*part);
 }
 
+void Session::AddUserInterfaces() {
+    functions_.AddStandardFunction(OfflineFunction, ApplicationId::OfflineParameterize, OfflineUI,
+                                   Availability::Always, true);
+    functions_.AddStandardFunction(OnlineFunction, ApplicationId::OnlineParameterize, OnlineUI,
+                                   Availability::Online, true);
+    IDocumentationService& documentation = *model_.GetDocumentationService();
+    documentation.AddDocumentation(OfflineFunction, MemoryKind::Offline, u"Offline UI", u"offline section");
+    documentation.AddDocumentation(OnlineFunction, MemoryKind::Online, u"Online UI", u"online section");
+    model_.GetUIService()->SetDescriptionOption(kMaxValueAge);
+}
+
 Session::~Session() {
+    IOperations& operations = *model_.GetOperations();
+    if (operations.IsMethodRunning()) {
+        operations.CancelMethod();
+        // What undoes its work still needs the actuator.
+        WaitForSingleObjectPumpingMessages(Start([] {}), kMaxEndOfMethod);
+    }
     provider_.Uninitialize();
     worker_.Stop(true);
 }

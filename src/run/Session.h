@@ -11,6 +11,8 @@
 #include "fdt/HART/CommunicationProviderEx.h"
 #include "fdt/HART/HartAccessSynchron.h"
 #include "fdt/documents/DeviceType.h"
+#include "fdt/documents/FunctionManager.h"
+#include "fdt/documents/UserInfo.h"
 #include "fdt/dtm/InternalPersistenceAdapter.h"
 #include "fdt/dtm/PersistenceManager.h"
 #include "fdt/dtm/SilentDTMBaseCallback.h"
@@ -19,14 +21,23 @@
 
 class Session : private CSilentDTMBaseCallback {
   public:
+    // The user interfaces, and the functions by which a frame opens or prints them.
+    static constexpr char16_t OfflineUI[] = u"QX_Pravant_HART_OfflineUI.UICtrl";
+    static constexpr char16_t OnlineUI[] = u"QX_Pravant_HART_OnlineUI.UICtrl";
+    static constexpr int32_t OfflineFunction = 2;
+    static constexpr int32_t OnlineFunction = 3;
+
     // A new DTM, or one that the frame has saved: that brings its polling address along.
     explicit Session(CConsoleFrame& frame, uint8_t pollingAddress = 0, const Clock& clock = SystemClock(),
                      const com_ptr<IStream>& saved = nullptr);
-    ~Session() override;  // whoever still waits for the device is told that no answer will come
+    // Cancels a running method and lets it end. Whoever then still waits for the device is told that no
+    // answer will come.
+    ~Session() override;
 
     IDeviceModel& GetModel() { return model_; }
     IVirtualMemory& GetMemory(MemoryKind kind) { return *model_.GetParameters()->GetMemory(kind); }
     CHartAccessSynchron& GetAccess() { return access_; }
+    const CUserInfo& GetUser() const { return user_; }
     CPersistenceManager& GetDataSet() { return dataSet_; }
 
     // The user or the device may stop a transfer; the frame says why.
@@ -46,6 +57,7 @@ class Session : private CSilentDTMBaseCallback {
         HANDLE done;
     };
     void Handle(Job* job);
+    void AddUserInterfaces();
 
     void OnInitNew(CDeviceType& deviceType) override;
     bool Transfer(const std::function<bool()>& work);
@@ -57,6 +69,8 @@ class Session : private CSilentDTMBaseCallback {
     CPersistenceManager dataSet_;
     CCommunicationProviderEx provider_;
     CHartAccessSynchron access_;
+    CUserInfo user_;
+    CFunctionManagerImpl functions_;
     CActuatorDeviceModel model_;
     std::atomic<std::chrono::nanoseconds> workingTime_{};
     Threading::CWorkerQueue<Session, Job> worker_{Threading::ComMode::Apartment};

@@ -47,4 +47,19 @@ TEST_F(MethodDialogThreads, AnswersAMethodPageByPage) {
     EXPECT_THAT(read.back(), HasSubstr("automatic"));
 }
 
+TEST_F(MethodDialogThreads, TheActuatorGetsItsLoopCurrentBackWhenTheProgramEndsInTheMiddle) {
+    IOperations& operations = *session->GetModel().GetOperations();
+    Threading::CEvent isFixed(true, false);
+    const MethodDialog dialog(frame, operations, [&](const MethodPage& page) -> std::optional<MethodAnswer> {
+        if (!page.text.starts_with(u"The loop current is 4")) return MethodAnswer{u"ok"};
+        isFixed.Set();
+        return std::nullopt;
+    });
+    session->Start([&] { operations.ExecuteMethodByName(u"transmitter_loop_test", MethodDialog::Key); });
+    WaitForSingleObject(isFixed.GetHandle(), INFINITE);
+    actuator->TakeCommands();
+    session.reset();
+    EXPECT_THAT(actuator->TakeCommands(), testing::Contains(40));
+}
+
 }  // namespace
