@@ -328,6 +328,7 @@ TEST(PersistenceManagerThreads, WhatIsSavedAmidChangesIsWhole) {
                 dtm.dataSet.GetRepository().SetItem(u"name", round);
                 dtm.adapter.SetDirty();
                 dtm.dataSet.IsDirty();  // waits for whoever publishes
+                EXPECT_EQ(dtm.deviceType.GetNode()->xml(), kValve);
             });
         });
     }

@@ -372,6 +372,12 @@ TEST_F(ActuatorSession, AStoredDataSetComesBackUnchanged) {
     EXPECT_EQ(Persistence().WriteToXML(), saved);
 }
 
+std::string SaveAgain(CPersistenceManager& dataSet) {
+    const auto storage = MakeObject<Storage>();
+    dataSet.Save(storage, true);
+    return storage->Bytes();
+}
+
 // The device model's text alone, as the program kept it before there were streams.
 TEST_F(ActuatorSession, TheFirstStoredDataSetsLoadFromStreamsOfEveryVersion) {
     const std::u16string first = text::FromUtf8(
@@ -379,11 +385,11 @@ TEST_F(ActuatorSession, TheFirstStoredDataSetsLoadFromStreamsOfEveryVersion) {
     const std::string type = Text(
         u"<fdt:DtmDeviceType xmlns:fdt='x-schema:FDTDataTypesSchema.xml'>"
         u"<fdt:VersionInformation name='Pravant HART'/></fdt:DtmDeviceType>");
-    const std::string texts = Text(u"V-7") +
-                              Text(
-                                  u"<BusInformation xmlns='x-schema:DTMParameterSchema.xml'>"
-                                  u"<SlaveAddress slaveAddress='7'/></BusInformation>") +
-                              Text(first);
+    const std::string address = Text(
+        u"<BusInformation xmlns='x-schema:DTMParameterSchema.xml'><SlaveAddress slaveAddress='7'/>"
+        u"</BusInformation>");
+    const std::string tagAndAddress = Text(u"V-7") + address;
+    const std::string texts = tagAndAddress + Text(first);
     const std::string noState = U32(0), notModified = U32(0), noItems = U32(0);
     for (const std::string& stream : {
              type + texts,
@@ -399,15 +405,20 @@ TEST_F(ActuatorSession, TheFirstStoredDataSetsLoadFromStreamsOfEveryVersion) {
         EXPECT_EQ(Persistence().WriteToXML(), CStringUtilities::ReplaceFirst(first, u"\r", u""));
     }
     EXPECT_EQ(TakeOutput(), "");
+
+    // A damaged one is told, and isn't lost by saving.
+    const std::string damaged = Header(1, 3) + type + tagAndAddress + Text(first.substr(0, first.size() / 2));
+    session = std::make_unique<Session>(frame, 0, meter, MakeObject<Storage>(damaged));
+    EXPECT_THAT(TakeOutput(), HasSubstr("damaged"));
+    session->GetDataSet().Publish(false, false);
+    EXPECT_TRUE(SaveAgain(session->GetDataSet()) == damaged);
 }
 
 TEST_F(ActuatorSession, ADataSetIsModifiedWhileItDiffersFromWhatWasStored) {
     ASSERT_TRUE(session->Upload());
     const auto publish = [this](bool force) {
         session->GetDataSet().Publish(false, force);
-        const auto storage = MakeObject<Storage>();
-        session->GetDataSet().Save(storage, true);
-        return storage->Bytes();
+        return SaveAgain(session->GetDataSet());
     };
     const auto changeAtActuator = [this](uint8_t travel) { actuator->Execute(155, {travel}); };
     const auto edit = [this](const char16_t* travel) {

@@ -240,7 +240,8 @@ void CPersistenceManager::HandleReadStream(const com_ptr<IStream>& source) {
     if (version == 0) readTexts(objects_.size());
     if (version >= 2) adapter_->SetDataSetState(state);
     if (version >= 3) adapter_->SetIsModifiedInDevice(isModifiedInDevice);
-    if (version >= 4) repository_.Load(std::move(items));
+    // A new DTM has nothing yet that would be worth another publish.
+    if (version >= 4 || isNew) repository_.Load(std::move(items));
     adapter_->ResetDirty();
     for (size_t i = 0; i < std::min(texts.size(), objects_.size()); ++i) {
         objects_[i]->ResetModified();
