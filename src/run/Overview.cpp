@@ -4,111 +4,106 @@
 #include <map>
 #include <vector>
 
-#include "DeviceModel/parameters/EnumParameter.h"
-#include "DeviceModel/parameters/IVirtualMemory.h"
-#include "DtmSpecific/TransferLists.h"
+#include "DeviceModel/services/IUIService.h"
+#include "foundation/Conversions.h"
+#include "foundation/XMLLoader.h"
+#include "foundation/XMLUtilities.h"
 #include "run/Console.h"
 #include "run/ParameterText.h"
+#include "run/Session.h"
 
 namespace {
 
-using Catalogue::ParameterId;
-
-constexpr ParameterId kIdentity[] = {
-    u"tag",
-    u"longTag",
-    u"descriptor",
-    u"message",
-    u"date",
-    u"polling_address",
-    u"manufacturer_id",
-    u"private_label_distributor",
-    u"device_type",
-    u"device_id",
-    u"actuator_number",
-    u"final_assembly_number",
-    u"manufacture_date",
-    u"software_version",
-    u"universal_revision",
-    u"transmitter_revision",
-    u"software_revision",
-    u"hardware_revision",
-    u"device_profile",
-    u"physical_signaling_code",
-    u"device_flags",
-    u"request_preambles",
-    u"response_preambles",
-    u"max_num_device_variables",
-};
-
-template <class Group>
-bool Contains(const Group& group, int32_t id) {
-    return std::ranges::find(group, id, [](int32_t each) { return each; }) != std::end(group);
-}
-
-// Parts of other values, and what tells nothing about the actuator.
-constexpr ParameterId kLeftOut[] = {u"actuator_position_01percent_of_opening",
-                                    u"actuator_position_01percent_of_opening2",
-                                    u"analog_signal",
-                                    u"empty",
-                                    u"response_code",
-                                    u"ActuatorUnits",
-                                    u"stroke_unit"};
-
-constexpr size_t kIndent = 2, kValueColumn = 36, kListColumn = 8;
+constexpr std::u16string_view kIndent = u"  ";
+constexpr size_t kValueColumn = 36, kListColumn = 8;
 constexpr size_t kMany = 4;
 
-void PrintRow(Console& console, const ParameterText& text) {
-    const size_t column = std::min(kValueColumn, console.GetWidth() / 2);
-    std::u16string line = std::u16string(kIndent, u' ') + text.label;
-    line.resize(std::max(line.size() + 1, column), u' ');
-    console.Print(line + text.GetValueAndUnit(), column);
+// What stands below one caption.
+struct Group {
+    std::u16string caption;
+    std::vector<ParameterText> values = {};
+};
+
+std::u16string GetAttribute(const IXMLDOMNodePtr& element, std::u16string_view name) {
+    return CXMLUtilities::GetAttributeValue(element, u"", name, false);
 }
 
-template <class Group>
-void PrintGroup(Console& console, std::u16string_view title, const IVirtualMemory& memory,
-                const Group& group) {
-    console.Print();
-    console.Print(title);
-    for (const int32_t id : group)
-        if (const ParameterText text(*memory.GetPrimitiveParameter(id)); !text.label.empty())
-            PrintRow(console, text);
-}
+std::vector<Group> ReadView(Session& session, uint32_t viewId) {
+    IUIService& service = *session.GetModel().GetUIService();
+    const CUserInfo& user = session.GetUser();
+    const IXMLDOMDocument2Ptr layout =
+        LoadXml(service.GetLayoutDescriptionForView(user, Session::OnlineUI, MemoryKind::Offline, viewId));
+    const IXMLDOMNodeListPtr descriptions =
+        LoadXml(service.GetViewData(user, Session::OnlineUI, MemoryKind::Offline, viewId))
+            ->selectNodes(u"/ViewData/ControlData");
 
-// Most of the state are indications that say the same. Those are told in one go, the rare ones first.
-void PrintState(Console& console, const IVirtualMemory& memory, const std::vector<int32_t>& group) {
-    std::map<std::u16string, std::vector<int32_t>> indications;
-    for (const int32_t id : group) {
-        const CPrimitiveParameter* parameter = memory.GetPrimitiveParameter(id);
-        if (dynamic_cast<const CEnumeratedParameter*>(parameter))
-            indications[ParameterText(*parameter).value].push_back(id);
+    std::vector<Group> groups;
+    const IXMLDOMNodeListPtr controls = layout->selectNodes(u"//GenericView/*");
+    while (const IXMLDOMNodePtr control = controls->nextNode()) {
+        if (control->nodeName() == u"FdtCaptionControl") {
+            groups.push_back({GetAttribute(control, u"label")});
+        } else {
+            ParameterText text(descriptions->nextNode());  // one a control, in the same order
+            if (GetAttribute(control, u"isPassword") == u"1") text.value = u"***";
+            groups.back().values.push_back(text);
+        }
     }
+    std::erase_if(groups, [](const Group& group) { return group.values.empty(); });
+    return groups;
+}
+
+std::u16string Pad(std::u16string text, size_t length) {
+    text.resize(std::max(text.size(), length), u' ');
+    return text;
+}
+
+// A value that has no room beside its label goes below it.
+void PrintValue(Console& console, const ParameterText& text, const std::u16string& indent) {
+    const size_t column = std::min(kValueColumn, console.GetWidth() * 3 / 4);
+    const std::u16string label = indent + text.label, value = text.GetValueAndUnit();
+    if (label.size() < column && column + value.size() <= console.GetWidth())
+        return console.Print(Pad(label, column) + value);
+    console.Print(label);
+    const size_t below = indent.size() + 2 * kIndent.size();
+    console.Print(std::u16string(below, u' ') + value, below);
+}
+
+// Many indications say the same. Those are told in one go, the rare ones first.
+void PrintValues(Console& console, const std::vector<ParameterText>& values, const std::u16string& indent) {
+    std::map<std::u16string, std::vector<std::u16string>> indications;  // labels by their value
+    for (const ParameterText& text : values)
+        if (text.isChoice) indications[text.value].push_back(text.label);
     std::erase_if(indications, [](const auto& each) { return each.second.size() < kMany; });
 
-    std::vector<int32_t> others = group;
-    std::multimap<size_t, std::u16string> lines;
-    for (const auto& [value, ids] : indications) {
-        std::u16string line = std::u16string(kIndent, u' ') + value;
-        line.resize(std::max(line.size() + 1, kListColumn), u' ');
-        for (const int32_t id : ids) {
-            std::erase(others, id);
-            line += ParameterText(*memory.GetPrimitiveParameter(id)).label + (id == ids.back() ? u"" : u"; ");
-        }
-        lines.emplace(ids.size(), line);
+    for (const ParameterText& text : values)
+        if (!text.isChoice || !indications.contains(text.value)) PrintValue(console, text, indent);
+
+    std::multimap<size_t, std::pair<std::u16string, std::u16string>> lists;
+    for (const auto& [value, labels] : indications) {
+        std::u16string list;
+        for (const std::u16string& label : labels)
+            list += (list.empty() ? u"" : u"; ") + label;
+        lists.emplace(labels.size(), std::pair(value, list));
     }
-    PrintGroup(console, u"State", memory, others);
-    for (const auto& [size, line] : lines)
-        console.Print(line, kListColumn);
+    for (const auto& [size, list] : lists)
+        console.Print(Pad(indent + list.first + u' ', kListColumn) + list.second, kListColumn);
 }
 
 }  // namespace
 
-void PrintOverview(Console& console, const IVirtualMemory& memory) {
-    std::vector<int32_t> state;
-    for (const int32_t id : UploadedParameters)
-        if (!Contains(DownloadedParameters, id) && !Contains(kIdentity, id) && !Contains(kLeftOut, id))
-            state.push_back(id);
-    PrintGroup(console, u"Settings", memory, DownloadedParameters);
-    PrintState(console, memory, state);
-    PrintGroup(console, u"Identity", memory, kIdentity);
+void PrintOverview(Console& console, Session& session) {
+    const IXMLDOMNodeListPtr menus = LoadXml(session.GetModel().GetUIService()->GetLayoutDescription(
+                                                 session.GetUser(), Session::OnlineUI, MemoryKind::Offline))
+                                         ->selectNodes(u"//NavigationArea//Entry");
+    while (const IXMLDOMNodePtr menu = menus->nextNode()) {
+        const uint32_t viewId = CConversions::to_ulong(GetAttribute(menu, u"assignedApplicationViewId"), 10);
+        // The first caption is the menu's own; later ones divide it.
+        std::u16string indent;
+        for (const Group& group : ReadView(session, viewId)) {
+            if (indent.empty()) console.Print();
+            console.Print(indent + group.caption);
+            PrintValues(console, group.values, std::u16string(indent).append(kIndent));
+            indent = kIndent;
+        }
+    }
 }

@@ -1,7 +1,7 @@
-// The actuator's parameters as a service engineer wants to see them: settings, state and identity.
+// What the online user interface shows of the data set, menu by menu.
 #pragma once
 
 class Console;
-class IVirtualMemory;
+class Session;
 
-void PrintOverview(Console& console, const IVirtualMemory& memory);
+void PrintOverview(Console& console, Session& session);

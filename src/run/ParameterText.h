@@ -1,16 +1,17 @@
-// A parameter as people read it.
+// A value as people read it.
 #pragma once
 
 #include <string>
 
-class CPrimitiveParameter;
+#include "platform/xml/Dom.h"
 
 struct ParameterText {
-    explicit ParameterText(const CPrimitiveParameter& parameter);
+    explicit ParameterText(const IXMLDOMNodePtr& description);  // the ControlData of a parameter
 
     std::u16string GetValueAndUnit() const { return unit.empty() ? value : value + u" " + unit; }
 
-    std::u16string label;  // empty: the parameter isn't meant for people
+    std::u16string label;
     std::u16string value;  // of enumerations what the number means
     std::u16string unit;
+    bool isChoice;  // one of several answers, such as yes or no
 };

@@ -40,7 +40,7 @@ class Program {
     bool Run() {
         console_.Print(u"Connecting to the simulated actuator at polling address 0");
         if (!session_.Upload()) return false;
-        PrintOverview(console_, session_.GetMemory(MemoryKind::Offline));
+        PrintOverview(console_, session_);
         console_.Print();
         const bool succeeded = ChangeSetting() && CheckDataSet();
         session_.Disconnect();
@@ -50,7 +50,9 @@ class Program {
 
   private:
     ParameterText Describe(MemoryKind memory) {
-        return ParameterText(*session_.GetMemory(memory).GetPrimitiveParameter(kChangedSetting));
+        return ParameterText(
+            LoadXml(session_.GetModel().GetUIService()->GetParameterDescription(memory, kChangedSetting))
+                ->documentElement());
     }
 
     bool ChangeSetting() {

@@ -32,6 +32,16 @@ TEST_F(Program, ShowsAnActuatorBeingReadChangedAndStored) {
     EXPECT_EQ(errors_.str(), "");
 }
 
+TEST_F(Program, ShowsTheMenusOfTheActuator) {
+    EXPECT_TRUE(Show(80));
+    EXPECT_THAT(output_.str(), HasSubstr("\n\nOperating data\n"
+                                         "  Total starts                      1289\n"
+                                         "  Total running time                14 h\n"));
+    EXPECT_THAT(output_.str(), HasSubstr("Local password                    ***\n"));
+    EXPECT_THAT(output_.str(), HasSubstr("\n  No    Actuator fault; Control signal missing; "));
+    EXPECT_THAT(output_.str(), Not(HasSubstr("\n\nActuator\n")));  // has nothing but other menus
+}
+
 TEST_F(Program, FitsTheTerminal) {
     constexpr std::string_view kErased = "\r\x1b[K";  // a progress line, which leaves nothing behind
     for (const size_t columns : {size_t{40}, size_t{80}}) {
