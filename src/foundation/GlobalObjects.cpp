@@ -3,7 +3,6 @@
 #include "foundation/GIT.h"
 #include "foundation/LanguageSupportImpl.h"
 #include "foundation/RingLogger.h"
-#include "foundation/Threading.h"
 #include "foundation/XMLLoaderImpl.h"
 #include "platform/threads/ProcessWide.h"
 
@@ -13,7 +12,6 @@ namespace {
 struct GlobalObjects {
     CXMLLoaderImpl xmlLoader;
     CLanguageSupportImpl languageSupport;
-    Threading::COsAbstraction osAbstraction;
     CNullNamespaceManager nullNamespaces;
     CFdtCommonNamespaceManager fdtNamespaces;
     CRingLogger logger;
@@ -45,10 +43,6 @@ const INamespaceManager& GetNullNamespaceManager() {
 
 const INamespaceManager& GetFdtNamespaceManager() {
     return Objects().fdtNamespaces;
-}
-
-Threading::COsAbstraction* GetOsAbstraction() {
-    return &Objects().osAbstraction;
 }
 
 CLogger* GetLogger() {

@@ -58,56 +58,14 @@ void ThreadInfo::Close() {
     id_ = 0;
 }
 
-HRESULT COsAbstraction::GetCurrentLogicalThreadId(GUID* id) const {
-    return CoGetCurrentLogicalThreadId(id);
-}
-
-HRESULT COsAbstraction::WaitServingCalls(const HANDLE& handle) const {
-    uint32_t index = 0;
-    return CoWaitForMultipleHandles(INFINITE, &handle, 1, &index);
-}
-
-CLogicalThreadLock::CLogicalThreadLock() : CLogicalThreadLock(*GetOsAbstraction()) {}
-
-CLogicalThreadLock::CLogicalThreadLock(const COsAbstraction& os) : os_(os), wake_(false, false) {}
-
-bool CLogicalThreadLock::MayEnter(const GUID& caller) const {
-    if (depth_ > 0) return owner_ == caller || CoHoldsUpLogicalThread(owner_);
-    return pending_ == 1;  // nobody else is on the way
-}
-
-void CLogicalThreadLock::Acquire(const GUID& caller) {
-    if (depth_ == 0) owner_ = caller;
-    --pending_;
-    ++depth_;
-}
-
 void CLogicalThreadLock::Lock() {
-    GUID caller;
-    if (FAILED(os_.GetCurrentLogicalThreadId(&caller)))
-        throw TextException("::CoGetCurrentLogicalThreadId failed!");
-    {
-        CAutoLock guard(guard_.GetCriticalSection());
-        ++pending_;
-        if (MayEnter(caller)) return Acquire(caller);
-    }
-
-    const HRESULT hr = os_.WaitServingCalls(wake_.GetHandle());
-    CAutoLock guard(guard_.GetCriticalSection());
-    if (SUCCEEDED(hr)) return Acquire(caller);  // the event is the hand-over: nothing is tested again
-    --pending_;
-    // An event that is set for another waiter stays set, or that one would sleep for ever.
-    if (pending_ == 0) wake_.Reset();
-    throw TextException("::WaitForEvent failed!");
+    uint32_t index = 0;
+    if (FAILED(CoWaitForMultipleHandles(INFINITE, &mutex_, 1, &index)))
+        throw TextException("::WaitForEvent failed!");
 }
 
 void CLogicalThreadLock::Unlock() {
-    CAutoLock guard(guard_.GetCriticalSection());
-    --depth_;
-    if (depth_ == 0 && pending_ > 0) {
-        owner_ = {};
-        wake_.Set();  // releases exactly one
-    }
+    ReleaseLogicalMutex(mutex_);
 }
 
 }  // namespace Threading

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "platform/com/Types.h"
+#include "platform/com/LogicalMutex.h"
 #include "platform/threads/Handles.h"
 
 // Holds a critical section for its scope, or until Unlock.
@@ -92,39 +92,27 @@ class ThreadInfo {
     uint32_t id_ = 0;
 };
 
-// What the lock below asks of the platform.
-class COsAbstraction {
-  public:
-    virtual ~COsAbstraction() = default;
-    virtual HRESULT GetCurrentLogicalThreadId(GUID* id) const;
-    virtual HRESULT WaitServingCalls(const HANDLE& handle) const;
-};
-
-// Re-entrant for one logical thread: whoever the holder calls may come back in, on whatever thread. Waiting
-// serves the calls of other apartments; a call that is served in the middle of the holder's own work may
-// enter too, since the holder can't go on before it.
+// A lock to hold while others are called. Only one thread at a time works inside.
+//
+// While it is held, those enter for whom the innermost holder has to wait anyway:
+//   - whom it has called, on whatever thread and at whatever depth;
+//   - a call that is served in the middle of its work, or of the work of those, and whom that one calls.
+// Whoever enters is the innermost holder until it leaves. Everyone else waits, serving the calls of other
+// apartments, and is judged anew each time somebody leaves, in the order of arrival.
+//
+// So a holder that calls others, or waits and serves calls, first leaves the data as they may find it. The
+// lock knows of calls, not of other reasons to wait: who holds it must not wait for an event, a thread or
+// another lock whose owner needs this one.
 class CLogicalThreadLock : public ILockable {
   public:
-    CLogicalThreadLock();
-    explicit CLogicalThreadLock(const COsAbstraction& os);
     void Lock() override;
-    void Unlock() override;
+    void Unlock() override;  // in the call that locked
 
   private:
-    bool MayEnter(const GUID& caller) const;
-    void Acquire(const GUID& caller);
-
-    const COsAbstraction& os_;
-    CCriticalSection guard_;  // over the fields below; never held while waiting
-    CEvent wake_;
-    GUID owner_;
-    int32_t pending_ = 0;  // callers that have arrived and not yet acquired
-    int32_t depth_ = 0;    // 0: free
+    const HANDLE mutex_ = CreateLogicalMutex();
 };
 
 }  // namespace Threading
-
-Threading::COsAbstraction* GetOsAbstraction();
 
 // Dispatches what is queued for the calling thread, but drops keyboard and mouse input. What comes meanwhile
 // waits for the next time: a message may post itself again and again.

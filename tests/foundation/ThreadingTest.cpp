@@ -1,13 +1,19 @@
 #include "foundation/Threading.h"
 
+#include <random>
+
 #include "foundation/Exceptions.h"
 #include "foundation/GIT.h"
 #include "platform/com/Classes.h"
+#include "platform/threads/Clock.h"
 #include "support/ApartmentThread.h"
 #include "support/ErrorOf.h"
 #include "support/Runner.h"
 
 namespace {
+
+using testing::ElementsAre;
+using Threading::CScopedLock;
 
 struct Unregistered : IUnknown {
     using Base = IUnknown;
@@ -15,157 +21,138 @@ struct Unregistered : IUnknown {
 };
 struct HomeBody final : ComObject<Unregistered> {};
 
-// Lets a test see and shape what a waiting lock asks of the platform.
-struct WatchedOs final : Threading::COsAbstraction {
-    HRESULT GetCurrentLogicalThreadId(GUID* id) const override {
-        return hasIds ? COsAbstraction::GetCurrentLogicalThreadId(id) : E_FAIL;
-    }
-    HRESULT WaitServingCalls(const HANDLE& wake) const override { return wait(wake); }
-
-    bool hasIds = true;
-    std::function<HRESULT(const HANDLE& wake)> wait;
-};
-
-HRESULT WaitForWake(const HANDLE& wake) {
-    return Threading::COsAbstraction().WaitServingCalls(wake);
-}
-
 void WaitFor(const Threading::CEvent& event) {
     WaitForSingleObject(event.GetHandle(), INFINITE);
 }
 
-// The frame's thread owns an object; the DTM's worker holds the data-set lock while it calls it; the frame
-// calls back into the worker's apartment and needs the same lock there.
-TEST(LogicalThreadLockThreads, LetsInWhomTheHolderCalledAndNobodyElse) {
-    Threading::CEvent otherWaits(true, false);
-    WatchedOs os;
-    os.wait = [&](const HANDLE& wake) {
-        otherWaits.Set();
-        return WaitForWake(wake);
-    };
-    Threading::CLogicalThreadLock lock(os);
-    std::vector<std::string> order;  // written under the lock only
-    ApartmentThread frame, worker;
-    uint32_t frameObject = 0, workerObject = 0;
-    frame.Do([&] { frameObject = GetGIT()->RegisterInterface(MakeObject<Runner>().Get(), IRunner::iid); });
-    worker.Do([&] { workerObject = GetGIT()->RegisterInterface(MakeObject<Runner>().Get(), IRunner::iid); });
+// Apartments that call one another while they need the same lock.
+class LogicalThreadLockThreads : public testing::Test {
+  protected:
+    enum Place : size_t { Worker, Frame, Stranger, Other, kPlaces };
 
-    HANDLE other;
-    worker.Do([&] {
-        const Threading::CScopedLock held(&lock);
-        other = CreateThread([&lock, &order] {
-            const Threading::CScopedLock waited(&lock);
+    LogicalThreadLockThreads() {
+        for (size_t i = 0; i < kPlaces; ++i)
+            apartments_[i].Do(
+                [&] { runners_[i] = GetGIT()->RegisterInterface(MakeObject<Runner>().Get(), IRunner::iid); });
+    }
+    ~LogicalThreadLockThreads() override {
+        for (const uint32_t runner : runners_)
+            GetGIT()->RevokeInterface(runner);
+    }
+
+    void Start(size_t place, std::function<void()> work) { apartments_[place].Post(std::move(work)); }
+    void Do(size_t place, const std::function<void()>& work) { apartments_[place].Do(work); }
+    // As a call of the calling thread, which waits for it.
+    void Call(size_t place, const std::function<void()>& work) {
+        EXPECT_EQ(GetGIT()->GetInterface<IRunner>(runners_[place])->Run(work), S_OK);
+    }
+    void UntilItWaits(size_t place) {  // only then it serves calls
+        Call(place, [] {});
+    }
+
+    Threading::CLogicalThreadLock lock;
+    std::vector<std::string> order;  // written under the lock only
+
+  private:
+    ApartmentThread apartments_[kPlaces];
+    uint32_t runners_[kPlaces]{};
+};
+
+TEST_F(LogicalThreadLockThreads, LetsInWhomTheHolderCalledAndNobodyElse) {
+    Do(Worker, [&] {
+        const CScopedLock held(&lock);
+        Start(Other, [&] {
+            const CScopedLock waited(&lock);
             order.push_back("other");
-            return 0u;
         });
-        WaitFor(otherWaits);
-        EXPECT_EQ(GetGIT()->GetInterface<IRunner>(frameObject)->Run([&] {
-            const Threading::CScopedLock onTheFramesThread(&lock);
+        UntilItWaits(Other);
+        Call(Frame, [&] {
+            const CScopedLock onTheFramesThread(&lock);
             order.push_back("called");
-            EXPECT_EQ(GetGIT()->GetInterface<IRunner>(workerObject)->Run([&] {
-                const Threading::CScopedLock again(&lock);
+            Call(Worker, [&] {
+                const CScopedLock again(&lock);
                 order.push_back("called back");
-            }),
-                      S_OK);
-        }),
-                  S_OK);
+            });
+        });
         order.push_back("holder");
     });
-    WaitForSingleObject(other, INFINITE);
-    EXPECT_THAT(order, testing::ElementsAre("called", "called back", "holder", "other"));
-    worker.Do([&] { GetGIT()->RevokeInterface(workerObject); });
-    frame.Do([&] { GetGIT()->RevokeInterface(frameObject); });
+    Do(Other, [] {});
+    EXPECT_THAT(order, ElementsAre("called", "called back", "holder", "other"));
 }
 
-TEST(LogicalThreadLockThreads, IsHandedToOneWaiterAfterTheOther) {
-    Threading::CLogicalThreadLock lock;
-    int inside = 0, turns = 0;
-    std::vector<HANDLE> threads;
-    for (int i = 0; i < 6; ++i)
-        threads.push_back(CreateThread([&] {
-            for (int turn = 0; turn < 200; ++turn) {
-                const Threading::CScopedLock held(&lock);
-                const Threading::CScopedLock again(&lock);
-                EXPECT_EQ(++inside, 1);
-                --inside;
-                ++turns;
-            }
-            return 0u;
-        }));
-    EXPECT_EQ(WaitForMultipleObjects(6, threads.data(), true, INFINITE), WAIT_OBJECT_0);
-    EXPECT_EQ(turns, 1200);
-}
-
-TEST(LogicalThreadLockThreads, StaysUsableWhenAWaitFails) {
-    WatchedOs os;
-    Threading::CLogicalThreadLock lock(os);
-    std::string error;
-    int entered = 0;
-    Threading::CEvent failed(true, false);
-    const auto enter = [&] {
-        return CreateThread([&] {
-            try {
-                const Threading::CScopedLock held(&lock);
-                ++entered;
-            } catch (const std::exception& caught) {
-                error = caught.what();
-                failed.Set();
-            }
-            return 0u;
+TEST_F(LogicalThreadLockThreads, ACallInTheMiddleOfTheHoldersWorkWaitsForWhoCameInSince) {
+    Threading::CEvent arrived(true, false);
+    Do(Worker, [&] {
+        const CScopedLock held(&lock);
+        Call(Frame, [&] {
+            const CScopedLock again(&lock);
+            Start(Stranger, [&] {
+                Call(Worker, [&] {
+                    arrived.Set();
+                    const CScopedLock waited(&lock);
+                    order.push_back("guest");
+                });
+            });
+            WaitFor(arrived);
+            UntilItWaits(Worker);
+            order.push_back("called");
         });
+        order.push_back("holder");  // who can't go on before the guest has left
+    });
+    EXPECT_THAT(order, ElementsAre("called", "guest", "holder"));
+}
+
+TEST_F(LogicalThreadLockThreads, AGuestMayBeCalledBackThroughAnyApartment) {
+    Threading::CEvent left(true, false);
+    Do(Worker, [&] {
+        const CScopedLock held(&lock);
+        Call(Frame, [&] {
+            Start(Stranger, [&] {
+                Call(Worker, [&] {
+                    const CScopedLock guest(&lock);
+                    Call(Other, [&] {
+                        const CScopedLock calledByTheGuest(&lock);
+                        order.push_back("called by the guest");
+                    });
+                    order.push_back("guest");
+                });
+                left.Set();
+            });
+            WaitFor(left);
+        });
+        order.push_back("holder");
+    });
+    EXPECT_THAT(order, ElementsAre("called by the guest", "guest", "holder"));
+}
+
+// Everybody locks and calls everybody at random, so that calls arrive in the middle of whatever goes on.
+TEST_F(LogicalThreadLockThreads, OneWorksInsideAndNobodyWaitsForEver) {
+    int inside = 0;  // the thread sanitizer sees it, too, when two use it at once
+    const auto work = [&] {
+        EXPECT_EQ(++inside, 1);
+        SystemClock().Sleep(0);
+        --inside;
+    };
+    const std::function<void(std::minstd_rand&, int)> act = [&](std::minstd_rand& random, int depth) {
+        const bool locks = random() % 4 != 0;
+        const CScopedLock held(locks ? &lock : nullptr);
+        for (int calls = depth == 0 ? 0 : random() % 3; calls >= 0; --calls) {
+            if (locks) work();
+            if (calls > 0) Call(random() % kPlaces, [&] { act(random, depth - 1); });
+        }
     };
 
-    // Two wait. The lock is handed on, and then the first one's wait fails: the second must still get it.
-    std::atomic<int> waiting = 0;
-    Threading::CEvent bothWait(true, false), released(true, false);
-    os.wait = [&](const HANDLE& wake) -> HRESULT {
-        const int number = ++waiting;
-        if (number == 2) bothWait.Set();
-        WaitFor(released);
-        if (number == 1) return E_FAIL;
-        WaitFor(failed);
-        return WaitForWake(wake);
-    };
-    lock.Lock();
-    const HANDLE two[] = {enter(), enter()};
-    WaitFor(bothWait);
-    lock.Unlock();
-    released.Set();
-    WaitForMultipleObjects(2, two, true, INFINITE);
-    EXPECT_EQ(error, "::WaitForEvent failed!");
-    EXPECT_EQ(entered, 1);
-
-    // The only one who waits fails: what was meant for it must not let the next one in beside the holder.
-    Threading::CEvent waits(false, false);
-    released.Reset();
-    os.wait = [&](const HANDLE&) -> HRESULT {
-        waits.Set();
-        WaitFor(released);
-        return E_FAIL;
-    };
-    lock.Lock();
-    const HANDLE failing = enter();
-    WaitFor(waits);
-    lock.Unlock();
-    released.Set();
-    WaitForSingleObject(failing, INFINITE);
-    os.wait = [&](const HANDLE& wake) {
-        EXPECT_EQ(WaitForSingleObject(wake, 0), WAIT_TIMEOUT);
-        waits.Set();
-        return WaitForWake(wake);
-    };
-    lock.Lock();
-    const HANDLE next = enter();
-    WaitFor(waits);
-    lock.Unlock();
-    WaitForSingleObject(next, INFINITE);
-    EXPECT_EQ(entered, 2);
-
-    os.hasIds = false;
-    EXPECT_THROW(lock.Lock(), TextException);
-    os.hasIds = true;
-    lock.Lock();  // nothing has changed
-    lock.Unlock();
+    HANDLE finished[kPlaces];
+    for (size_t place = 0; place < kPlaces; ++place) {
+        finished[place] = CreateEvent(true, false);
+        Start(place, [&, place] {
+            std::minstd_rand random(static_cast<uint32_t>(place + 1));
+            for (int round = 0; round < 200; ++round)
+                act(random, 8);
+            SetEvent(finished[place]);
+        });
+    }
+    EXPECT_EQ(WaitForMultipleObjects(kPlaces, finished, true, 50000), WAIT_OBJECT_0);
 }
 
 TEST(InterfaceTable, IsMadeWhenItIsFirstNeeded) {
@@ -203,7 +190,7 @@ TEST(PumpingWait, DispatchesMessagesButNoInputAndKeepsItsTime) {
     for (const uint32_t message : {WM_KEYFIRST, WM_APP + 1, WM_MOUSEFIRST + 1})
         PostMessage(window, message, 0, 0);
     PumpMessages();
-    EXPECT_THAT(seen, testing::ElementsAre(WM_APP + 1));
+    EXPECT_THAT(seen, ElementsAre(WM_APP + 1));
 
     const Threading::CEvent never(true, false);
     PostMessage(window, WM_APP, 0, 0);

@@ -5,6 +5,7 @@
 #include <stdexcept>
 #include <vector>
 
+#include "platform/com/CallGate.h"
 #include "platform/com/Classes.h"
 #include "support/ApartmentThread.h"
 
@@ -105,12 +106,6 @@ uint32_t ThreadOf(IRunner& runner) {
     return id;
 }
 
-GUID LogicalId() {
-    GUID id;
-    EXPECT_EQ(CoGetCurrentLogicalThreadId(&id), S_OK);
-    return id;
-}
-
 // The test's own thread is an apartment, as the frame's is.
 class ApartmentThreads : public testing::Test {
   protected:
@@ -125,21 +120,17 @@ TEST_F(ApartmentThreads, ACallTravelsToTheOwnerAndBackIntoTheWaitingCaller) {
     const com_ptr<IRunner> remote = RunnerOf(owner);
     const auto local = MakeObject<Runner>();
     const uint32_t cookie = Register(local.Get());
-    const GUID logicalId = LogicalId();
     std::vector<uint32_t> threads;
 
     const HRESULT hr = remote->Run([&] {
         threads.push_back(GetCurrentThreadId());
-        EXPECT_EQ(LogicalId(), logicalId);
         return Fetch(cookie)->Run([&] {
             threads.push_back(GetCurrentThreadId());
-            EXPECT_EQ(LogicalId(), logicalId);
             return S_FALSE;
         });
     });
     EXPECT_EQ(hr, S_FALSE);
     EXPECT_THAT(threads, ElementsAre(ThreadOf(*remote), here));
-    owner.Do([&] { EXPECT_NE(LogicalId(), logicalId) << "given back after the call"; });
     Revoke(cookie);
 }
 
@@ -417,6 +408,52 @@ TEST_F(ApartmentThreads, AnApartmentLastsUntilItsLastUninitialise) {
         return 0u;
     });
     WaitForSingleObject(thread, INFINITE);
+}
+
+// Whether code that runs through a gate goes on beside who closes it, or waits for that one, is seen through
+// all the calls that lie in between.
+TEST_F(ApartmentThreads, AGateClosesWhenNothingGoesOnBehindIt) {
+    ApartmentThread owner, stranger;
+    const com_ptr<IRunner> remote = RunnerOf(owner);
+    const uint32_t cookie = Register(MakeObject<Runner>().Get());
+    const HANDLE reached = CreateEvent(true, false);
+    std::vector<std::string> order;
+
+    com::CallGate beside;
+    remote->Run([&] {
+        beside.Pass([&] {
+            stranger.Post([&] {
+                Fetch(cookie)->Run([&] {
+                    SetEvent(reached);
+                    beside.Close();
+                    order.push_back("closed");
+                    return S_OK;
+                });
+            });
+            WaitForSingleObject(reached, INFINITE);
+            Fetch(cookie)->Run([] { return S_OK; });  // served while it waits for the gate
+            order.push_back("call ended");
+        });
+        return S_OK;
+    });
+    stranger.Do([] {});
+    EXPECT_THAT(order, ElementsAre("call ended", "closed"));
+
+    com::CallGate beneath;
+    const HANDLE closed = CreateEvent(true, false);
+    beneath.Pass([&] {
+        stranger.Post([&] {
+            Fetch(cookie)->Run([&] {
+                return remote->Run([&] {
+                    beneath.Close();
+                    return SetEvent(closed) ? S_OK : E_FAIL;
+                });
+            });
+        });
+        uint32_t index;
+        EXPECT_EQ(CoWaitForMultipleHandles(10000, &closed, 1, &index), S_OK);
+    });
+    Revoke(cookie);
 }
 
 // Everybody calls everybody, nested, while others come and go.

@@ -54,8 +54,9 @@ namespace {
 // Done on the owner's thread, unless the object was handed out anew meanwhile.
 class LastRelease final : public threads::QueuedCall {
   public:
-    explicit LastRelease(IUnknown* identity) : identity_(identity) {}
+    explicit LastRelease(IUnknown* identity) : QueuedCall(nullptr), identity_(identity) {}
 
+  private:
     void Run() override {
         auto& exports = threads::CurrentThread().apartment->exports;
         const auto found = exports.find(identity_);
@@ -64,7 +65,6 @@ class LastRelease final : public threads::QueuedCall {
         }
     }
 
-  private:
     IUnknown* const identity_;
 };
 
@@ -137,7 +137,6 @@ HRESULT RunGuarded(const Work& work, const RemoteObject& remote) {
 struct PendingCall {
     const Work& work;
     const RemoteObject& remote;
-    const GUID logicalId;
     const HANDLE answered = CreateEvent(true, false);
     HRESULT result = RPC_E_DISCONNECTED;  // the answer to a call that nobody served
     std::optional<ErrorInfo> errorInfo{};
@@ -145,26 +144,22 @@ struct PendingCall {
 
 class IncomingCall final : public threads::QueuedCall {
   public:
-    explicit IncomingCall(PendingCall& call) : call_(call) {}
+    explicit IncomingCall(PendingCall& call) : QueuedCall(threads::CurrentThread().activity), call_(call) {}
     ~IncomingCall() override {
         const HANDLE answered = call_.answered;  // the caller goes on, and its stack with it, at once
         SetEvent(answered);
     }
 
+  private:
     void Run() override {
-        Thread& thread = threads::CurrentThread();
-        const threads::Activity interrupted = thread.activity;
-        thread.activity = {call_.logicalId, &interrupted};
         std::optional<ErrorInfo> errorInfo = GetErrorInfo();
 
         call_.result = RunGuarded(call_.work, call_.remote);
         call_.errorInfo = GetErrorInfo();
 
         SetErrorInfo(std::move(errorInfo));
-        thread.activity = interrupted;
     }
 
-  private:
     PendingCall& call_;
 };
 
@@ -205,7 +200,7 @@ HRESULT CallOwner(RemoteObject& remote, const Work& work) {
     const std::shared_ptr<RemoteObject> held = remote.shared_from_this();  // a callback may drop the proxy
     if (remote.owner->IsCurrent()) return RunGuarded(work, remote);
 
-    PendingCall call{work, remote, threads::CurrentThread().activity.logicalId};
+    PendingCall call{work, remote};
     remote.owner->Post(std::make_unique<IncomingCall>(call));
     threads::WaitServingCalls({&call.answered, 1}, std::nullopt);
     if (FAILED(call.result)) SetErrorInfo(std::move(call.errorInfo));
@@ -312,19 +307,6 @@ void CoUninitialize() {
     }
     unserved.clear();  // answers the callers
     if (ended) std::exchange(ended->exports, {}).clear();
-}
-
-HRESULT CoGetCurrentLogicalThreadId(GUID* id) {
-    if (!id) return E_POINTER;
-    *id = threads::CurrentThread().activity.logicalId;
-    return S_OK;
-}
-
-bool CoHoldsUpLogicalThread(const GUID& id) {
-    const threads::Activity* activity = &threads::CurrentThread().activity;
-    while (activity && activity->logicalId != id)
-        activity = activity->interrupted;
-    return activity != nullptr;
 }
 
 HRESULT CoWaitForMultipleHandles(uint32_t milliseconds, const HANDLE* handles, uint32_t count,

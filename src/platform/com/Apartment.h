@@ -22,13 +22,6 @@ HRESULT CoInitializeEx(uint32_t mode);
 // references that other apartments held are released here. A thread that ends without it never releases them.
 void CoUninitialize();
 
-// Equal for a thread and for the calls that it makes into other apartments; different for independent
-// threads.
-HRESULT CoGetCurrentLogicalThreadId(GUID* id);
-// Whether that logical thread can't go on before the caller returns: because the caller belongs to it, or
-// because this thread serves a call in the middle of its work. Waiting for it would never end.
-bool CoHoldsUpLogicalThread(const GUID& id);
-
 // Waits for any of the handles while serving the calls of other apartments, but neither posted messages nor
 // input. On success `index` tells the lowest signalled handle; when the time is over RPC_S_CALLPENDING comes
 // back.

@@ -3,23 +3,15 @@
 #include <utility>
 
 #include "platform/com/Apartment.h"
+#include "platform/threads/Thread.h"
 
 namespace com {
 
-namespace {
-
-GUID CurrentLogicalThread() {
-    GUID id;
-    CoGetCurrentLogicalThreadId(&id);
-    return id;
-}
-
-}  // namespace
-
-RunningCode::RunningCode(HANDLE ended) : logicalThread_(CurrentLogicalThread()), ended_(std::move(ended)) {}
+RunningCode::RunningCode(HANDLE ended)
+    : activity_(threads::CurrentThread().activity->GetNumber()), ended_(std::move(ended)) {}
 
 void RunningCode::WaitForEnd() const {
-    if (CoHoldsUpLogicalThread(logicalThread_)) return;  // it waits for us
+    if (threads::CurrentThread().activity->HoldsUp(activity_)) return;  // it waits for us
     uint32_t index = 0;
     CoWaitForMultipleHandles(INFINITE, &ended_, 1, &index);
 }

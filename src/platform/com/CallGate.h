@@ -8,7 +8,6 @@
 #include <list>
 #include <mutex>
 
-#include "platform/com/Types.h"
 #include "platform/threads/Handles.h"
 
 namespace com {
@@ -21,7 +20,7 @@ class RunningCode {
     void WaitForEnd() const;
 
   private:
-    GUID logicalThread_;
+    uint64_t activity_;
     HANDLE ended_;
 };
 

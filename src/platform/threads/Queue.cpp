@@ -128,7 +128,7 @@ bool PeekMessage(MSG& message, uint64_t end) {
             call = std::move(calls.front().item);
             calls.pop_front();
         }
-        call->Run();
+        call->Serve();
     }
 }
 

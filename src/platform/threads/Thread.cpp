@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <atomic>
 #include <condition_variable>
+#include <iterator>
 #include <system_error>
-#include <vector>
 
 #include "platform/threads/ProcessWide.h"
 
@@ -89,6 +89,27 @@ pthread_key_t ThreadKey() {
 
 }  // namespace
 
+Activity::Activity(const Activity* interrupted, const Activity* caller) {
+    static constinit std::atomic<uint64_t> last = 0;
+    const std::vector<uint64_t> none;
+    std::ranges::set_union(interrupted ? interrupted->heldUp_ : none, caller ? caller->heldUp_ : none,
+                           std::back_inserter(heldUp_));
+    heldUp_.push_back(++last);
+}
+
+bool Activity::HoldsUp(uint64_t activity) const {
+    return std::ranges::binary_search(heldUp_, activity);
+}
+
+void QueuedCall::Serve() {
+    Thread& thread = CurrentThread();
+    const Activity* const interrupted = thread.activity;
+    const Activity call(interrupted, caller_);
+    thread.activity = &call;
+    Run();
+    thread.activity = interrupted;
+}
+
 std::shared_ptr<Thread> NewThread() {
     static constinit std::atomic<uint32_t> lastId = 0;
     return std::make_shared<Thread>(++lastId);
@@ -146,7 +167,7 @@ uint32_t WaitServingCalls(std::span<const HANDLE> handles, Deadline deadline) no
             call = std::move(thread.calls.front().item);
             thread.calls.pop_front();
         }
-        call->Run();
+        call->Serve();
         // Calls that never cease must not keep the wait from ending.
         if (deadline && std::chrono::steady_clock::now() >= *deadline) until = Until::HandlesOnly;
     }

@@ -12,8 +12,8 @@
 #include <mutex>
 #include <optional>
 #include <span>
+#include <vector>
 
-#include "platform/com/Types.h"
 #include "platform/threads/Handles.h"
 #include "platform/threads/Queue.h"
 
@@ -25,22 +25,36 @@ namespace threads {
 
 extern std::mutex stateLock;
 
+// What a thread does by itself, or one call that it serves. Two others can't go on before the call has ended:
+// its caller, and what the thread was doing when the call came in. Nor can those who wait for them.
+class Activity {
+  public:
+    Activity() : Activity(nullptr, nullptr) {}
+    Activity(const Activity* interrupted, const Activity* caller);
+
+    uint64_t GetNumber() const { return heldUp_.back(); }  // never used again
+    bool HoldsUp(uint64_t activity) const;                 // also itself
+
+  private:
+    std::vector<uint64_t> heldUp_;  // in the order in which they began; the last one is this
+};
+
 // A call of another apartment, as it stands in the queue. One that is dropped unserved answers its caller
 // when it is destroyed.
 class QueuedCall {
   public:
+    explicit QueuedCall(const Activity* caller) : caller_(caller) {}  // null: nobody waits for it
     virtual ~QueuedCall() = default;
-    virtual void Run() = 0;  // lets no exception out
-};
+    void Serve();
 
-// The logical thread that a thread works for, and what it has interrupted to serve that one's call.
-struct Activity {
-    GUID logicalId;
-    const Activity* interrupted = nullptr;
+  private:
+    virtual void Run() = 0;  // lets no exception out
+
+    const Activity* const caller_;
 };
 
 struct Thread {
-    explicit Thread(uint32_t number) : id(number), activity{{number, 0, 0, {}}} {}
+    explicit Thread(uint32_t number) : id(number) {}
 
     // Messages and calls are one queue. They lie apart, with the number of their arrival, because a thread
     // that waits for a call takes the calls only.
@@ -52,8 +66,11 @@ struct Thread {
 
     const uint32_t id;
 
+    // Only the thread itself writes these. While it waits, others read them under stateLock.
+    const Activity ownWork;
+    const Activity* activity = &ownWork;
+
     // Only the thread itself uses these.
-    Activity activity;
     uint32_t initialised = 0;
     bool multithreaded = false;
 
