@@ -1,5 +1,7 @@
 #include "foundation/RingLogger.h"
 
+#include <unistd.h>
+
 #include <thread>
 
 #include "frame/ManualClock.h"
@@ -52,8 +54,7 @@ TEST_F(RingLogger, WritesAHeadAndThenRecords) {
     EXPECT_TRUE(logger_.Log(LogLevel::Warning, u"", u"", u"\u00E4", u""));
     EXPECT_FALSE(logger_.Log(LogLevel::Info, u"", u"", u"filtered", u""));
 
-    const std::string prefix =
-        "[2024-03-05  9:07:03.015] [TID=" + std::to_string(GetCurrentThreadId()) + "] ";
+    const std::string prefix = "[2024-03-05  9:07:03.015] [TID=" + std::to_string(gettid()) + "] ";
     const std::string log = Read(u"dtm.log");
     EXPECT_TRUE(log.starts_with(prefix + "OS Name:                  "));
     EXPECT_THAT(log, HasSubstr("\r\n" + prefix + "OS Version:               "));

@@ -130,9 +130,8 @@ bool ReleaseMutex(const HANDLE& handle) {
 
 HANDLE CreateThread(std::function<uint32_t()> body, uint32_t* threadId) {
     if (!body) return nullptr;
-    const std::shared_ptr<Thread> thread = threads::NewThread();
+    const std::shared_ptr<Thread> thread = std::make_shared<Thread>();
     HANDLE handle = std::make_shared<ThreadEnd>(thread);
-    if (threadId) *threadId = thread->id;
     try {
         std::thread([thread, body = std::move(body)] {
             threads::AdoptThread(thread);
@@ -140,6 +139,10 @@ HANDLE CreateThread(std::function<uint32_t()> body, uint32_t* threadId) {
         }).detach();
     } catch (const std::system_error&) {
         return nullptr;
+    }
+    if (threadId) {
+        thread->id.wait(0);
+        *threadId = thread->id;
     }
     return handle;
 }

@@ -1,9 +1,9 @@
 #include "platform/threads/Thread.h"
 
 #include <pthread.h>
+#include <unistd.h>
 
 #include <algorithm>
-#include <atomic>
 #include <condition_variable>
 #include <iterator>
 #include <system_error>
@@ -110,19 +110,16 @@ void QueuedCall::Serve() {
     thread.activity = interrupted;
 }
 
-std::shared_ptr<Thread> NewThread() {
-    static constinit std::atomic<uint32_t> lastId = 0;
-    return std::make_shared<Thread>(++lastId);
-}
-
 void AdoptThread(const std::shared_ptr<Thread>& thread) {
+    thread->id = static_cast<uint32_t>(gettid());
+    thread->id.notify_all();
     thread->self = thread;
     pthread_setspecific(ThreadKey(), thread.get());
 }
 
 Thread& CurrentThread() {
     if (void* const known = pthread_getspecific(ThreadKey())) return *static_cast<Thread*>(known);
-    const std::shared_ptr<Thread> thread = NewThread();
+    const std::shared_ptr<Thread> thread = std::make_shared<Thread>();
     AdoptThread(thread);
     return *thread;
 }

@@ -6,6 +6,7 @@
 // have ended, no signal gets lost, and nobody has to poll.
 #pragma once
 
+#include <atomic>
 #include <chrono>
 #include <deque>
 #include <memory>
@@ -54,8 +55,6 @@ class QueuedCall {
 };
 
 struct Thread {
-    explicit Thread(uint32_t number) : id(number) {}
-
     // Messages and calls are one queue. They lie apart, with the number of their arrival, because a thread
     // that waits for a call takes the calls only.
     template <class Item>
@@ -64,7 +63,7 @@ struct Thread {
         Item item;
     };
 
-    const uint32_t id;
+    std::atomic<uint32_t> id = 0;  // the system's own; 0: not yet running
 
     // Only the thread itself writes these. While it waits, others read them under stateLock.
     const Activity ownWork;
@@ -84,7 +83,6 @@ struct Thread {
     uint32_t exitCode = 0;  // final when the thread has ended
 };
 
-std::shared_ptr<Thread> NewThread();
 void AdoptThread(const std::shared_ptr<Thread>& thread);  // the calling thread is this one from now on
 Thread& CurrentThread();                                  // any thread has one from its first use on
 void ForgetWindows(const Thread& thread);                 // of a thread that ends
