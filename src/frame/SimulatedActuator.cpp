@@ -435,6 +435,12 @@ void SimulatedActuator::Move(Direction direction) {
     recentStarts_.push_back(now_);
 }
 
+void SimulatedActuator::TurnTo(double position) {
+    Stop();
+    const std::lock_guard lock(lock_);
+    position_ = std::clamp(position, 0.0, 100.0);
+}
+
 double SimulatedActuator::GetPosition() {
     const std::lock_guard lock(lock_);
     Advance();

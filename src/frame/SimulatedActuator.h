@@ -73,6 +73,7 @@ class SimulatedActuator final : public SimulatedDevice {
     void Open() { Move(Direction::Opening); }
     void Close() { Move(Direction::Closing); }
     void Stop() { Move(Direction::None); }
+    void TurnTo(double position);   // by the handwheel: at once
     double GetPosition();           // in percent of opening
     void LetValuesWander(bool on);  // measured values then waver a little, as real ones do
 

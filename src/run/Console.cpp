@@ -27,9 +27,7 @@ void Console::ShowProgress(std::u16string_view title, uint32_t percent) {
     // Of a line that the terminal broke only the last part could be erased again.
     const std::string line = text::ToUtf8(std::u16string(title.substr(0, width_ - end.size())) + end);
     if (isTerminal_) {
-        Erase();
-        out_ << line << std::flush;
-        isProgressShown_ = true;
+        Replace(line);
     } else if (percent >= nextLineAt_) {
         out_ << line << std::endl;
         nextLineAt_ = (percent / kLineEvery + 1) * kLineEvery;
@@ -40,6 +38,23 @@ void Console::EndProgress() {
     const std::lock_guard lock(lock_);
     Erase();
     nextLineAt_ = 0;
+}
+
+void Console::ShowMoment(std::u16string_view line) {
+    const std::lock_guard lock(lock_);
+    if (isTerminal_) Replace(text::ToUtf8(line.substr(0, width_ - 1)));
+}
+
+void Console::Prompt(std::u16string_view question) {
+    const std::lock_guard lock(lock_);
+    Erase();
+    out_ << text::ToUtf8(question) << std::flush;
+}
+
+void Console::Replace(const std::string& line) {
+    Erase();
+    out_ << line << std::flush;
+    isProgressShown_ = true;
 }
 
 void Console::Erase() {

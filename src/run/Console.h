@@ -25,9 +25,13 @@ class Console {
     void PrintError(std::u16string_view text) { Write(errors_, text, 0); }
     void ShowProgress(std::u16string_view title, uint32_t percent);
     void EndProgress();
+    // On a terminal the next one takes its place; elsewhere it isn't shown.
+    void ShowMoment(std::u16string_view line);
+    void Prompt(std::u16string_view question);  // what is typed follows it
 
   private:
     void Write(std::ostream& stream, std::u16string_view text, size_t indent);
+    void Replace(const std::string& line);
     void Erase();
 
     std::mutex lock_;  // over everything below

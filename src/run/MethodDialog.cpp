@@ -5,6 +5,7 @@
 #include "DeviceModel/methods/Operations.h"
 #include "foundation/Conversions.h"
 #include "foundation/Guards.h"
+#include "foundation/StringUtilities.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
 #include "foundation/XmlBuilder.h"
@@ -42,8 +43,8 @@ bool MethodPage::Has(std::u16string_view button) const {
 }
 
 std::optional<MethodAnswer> MethodPage::Interpret(std::u16string_view line) const {
-    const std::u16string_view button = line.empty() ? u"ok" : line;
-    if (Has(button)) return MethodAnswer{std::u16string(button)};
+    const std::u16string button = line.empty() ? u"ok" : CStringUtilities::ToLower(line);
+    if (Has(button)) return MethodAnswer{button};
     if (!value || line.empty()) return std::nullopt;
     if (choices.empty()) return MethodAnswer{u"ok", std::u16string(line)};
     for (size_t index = 0; index < choices.size(); ++index)

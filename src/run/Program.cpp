@@ -1,7 +1,9 @@
 #include "run/Program.h"
 
 #include "DeviceModel/hart/Communication.h"
+#include "DeviceModel/methods/Operations.h"
 #include "DtmSpecific/ParameterCatalogue.h"
+#include "DtmSpecific/methods/MethodTable.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/Paths.h"
 #include "foundation/XMLLoader.h"
@@ -13,6 +15,7 @@
 #include "run/LineMeter.h"
 #include "run/Overview.h"
 #include "run/ParameterText.h"
+#include "run/PersonAtTerminal.h"
 #include "run/Session.h"
 
 namespace {
@@ -46,6 +49,19 @@ class Program {
         session_.Disconnect();
         PrintTimes();
         return succeeded;
+    }
+
+    void RunMethod(std::u16string_view name, Answers& answers) {
+        IOperations& operations = *session_.GetModel().GetOperations();
+        PersonAtTerminal person(console_, answers, *actuator_, operations);
+        person.Explain();
+        {
+            const MethodDialog dialog(frame_, operations,
+                                      [&](const MethodPage& page) { return person.Answer(page); });
+            session_.Do([&] { operations.ExecuteMethodByName(name, MethodDialog::Key); });
+        }
+        console_.Print(u"The procedure has ended.");
+        session_.Disconnect();
     }
 
   private:
@@ -141,6 +157,27 @@ std::u16string FindData(std::u16string_view name) {
 void LoadTextsAndSchemas() {
     GetLanguageSupport()->SetLanguageFromFile(FindData(u"NLS\\Language.xml"), u"1033", false);
     GetXMLLoader()->AddSchemaFolder(FindData(u"schemas\\1.2.1"), true);
+}
+
+void PrintMethods(Console& console) {
+    constexpr size_t kIndent = 4;
+    console.Print(u"./run --method NAME runs one of these procedures:");
+    for (const Procedures::MethodRow& row : Procedures::Methods) {
+        std::u16string text = std::u16string(kIndent, u' ') + GetLanguageText(row.label) + u".";
+        if (*row.help) text += u" " + GetLanguageText(row.help);
+        console.Print(row.name);
+        console.Print(text, kIndent);
+    }
+}
+
+bool RunMethod(std::u16string_view name, const ProgramOptions& options, Console& console, Answers& answers) {
+    if (std::ranges::none_of(Procedures::Methods, [&](const auto& row) { return name == row.name; })) {
+        console.PrintError(u"There is no procedure \"" + std::u16string(name) +
+                           u"\". ./run --method lists them.");
+        return false;
+    }
+    Program(options, console).RunMethod(name, answers);
+    return true;
 }
 
 bool RunProgram(const ProgramOptions& options, Console& console) {

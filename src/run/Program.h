@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "run/Answers.h"
 #include "run/Console.h"
 
 struct ProgramOptions {
@@ -13,3 +14,5 @@ struct ProgramOptions {
 
 void LoadTextsAndSchemas();                                        // that lie beside the program
 bool RunProgram(const ProgramOptions& options, Console& console);  // false: something didn't work out
+void PrintMethods(Console& console);
+bool RunMethod(std::u16string_view name, const ProgramOptions& options, Console& console, Answers& answers);

@@ -5,6 +5,7 @@
 
 #include "foundation/Guards.h"
 #include "foundation/Paths.h"
+#include "platform/text/Text.h"
 #include "run/Program.h"
 
 namespace {
@@ -19,12 +20,16 @@ size_t GetTerminalColumns() {
 
 int main(int count, char** arguments) {
     ProgramOptions options;
+    std::optional<std::u16string> method;  // without a name: which there are
     for (int i = 1; i < count; ++i) {
         const std::string_view argument = arguments[i];
         if (argument == "--real-pace") {
             options.keepsPace = true;
         } else if (argument == "--refuse") {
             options.isRefusing = true;
+        } else if (argument == "--method") {
+            const bool hasName = i + 1 < count && arguments[i + 1][0] != '-';
+            method = hasName ? text::FromUtf8(arguments[++i]) : u"";
         } else {
             std::cerr << "Unknown option: " << argument << "\n./run --help tells the options.\n";
             return 2;
@@ -33,10 +38,18 @@ int main(int count, char** arguments) {
     options.dataSetFile = CombinePath(GetDllFolder(), u"DataSet.bin");
 
     Console console(std::cout, std::cerr, GetTerminalColumns());
+    Answers answers(std::cin, isatty(STDIN_FILENO) ? STDIN_FILENO : Answers::NoTerminal);
     bool succeeded = false;
     const CBaseException error = HoldErrors(u"main", [&] {
         LoadTextsAndSchemas();
-        succeeded = RunProgram(options, console);
+        if (!method) {
+            succeeded = RunProgram(options, console);
+        } else if (!method->empty()) {
+            succeeded = RunMethod(*method, options, console, answers);
+        } else {
+            PrintMethods(console);
+            succeeded = true;
+        }
     });
     if (error.IsSet()) console.PrintError(error.GetMessage() + u" " + error.GetDetail());
     if (!std::cout.flush()) {

@@ -15,7 +15,7 @@ TEST(MethodPage, UnderstandsWhatIsTyped) {
     };
     const MethodPage message{.buttons = {u"ok", u"cancel"}};
     EXPECT_EQ(interpret(message, u""), "ok -");
-    EXPECT_EQ(interpret(message, u"cancel"), "cancel -");
+    EXPECT_EQ(interpret(message, u"Cancel"), "cancel -");
     EXPECT_EQ(interpret(message, u"no"), "asks again");
     const MethodPage list{
         .choices = {{u"4 mA", u"0"}, {u"End", u"1"}}, .value = u"0", .buttons = {u"ok", u"cancel"}};

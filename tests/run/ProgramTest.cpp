@@ -19,6 +19,13 @@ class Program : public testing::Test {
         return RunProgram({.isRefusing = isRefusing, .dataSetFile = folder_.In(u"V-101.bin")}, console);
     }
 
+    void RunWith(const std::string& answers, std::u16string_view method) {
+        std::istringstream lines(answers);
+        Console console(output_, errors_, 40);
+        Answers typed(lines);
+        EXPECT_TRUE(RunMethod(method, {}, console, typed));
+    }
+
     const TemporaryFolder folder_;
     std::ostringstream output_, errors_;
 };
@@ -47,6 +54,8 @@ TEST_F(Program, FitsTheTerminal) {
     for (const size_t columns : {size_t{40}, size_t{80}}) {
         output_.str("");
         EXPECT_TRUE(Show(columns));
+        Console console(output_, errors_, columns);
+        PrintMethods(console);
         std::string output = output_.str();
         for (size_t at; (at = output.find(kErased)) != output.npos;)
             output.replace(at, kErased.size(), "\n");
@@ -56,6 +65,20 @@ TEST_F(Program, FitsTheTerminal) {
             EXPECT_TRUE(isPath || text::FromUtf8(line).size() <= columns) << line;
         }
     }
+}
+
+TEST_F(Program, RunsAMethodForWhoeverAnswersItsPages) {
+    RunWith("\n\n2\nvalve 90\n\n\n9\n3\n\n", u"applied_rerange");
+    EXPECT_THAT(output_.str(), HasSubstr("The valve stands at 90.0 %."));
+    EXPECT_THAT(output_.str(), HasSubstr("90 % open, meter 19.91 mA [1] > 9\nType the number"));
+    EXPECT_THAT(output_.str(), HasSubstr("[OK] > \nThe procedure has ended.\n"));
+    EXPECT_EQ(errors_.str(), "");
+}
+
+TEST_F(Program, CancelsAMethodWhenTheAnswersEnd) {
+    RunWith("\n\n", u"applied_rerange");
+    EXPECT_THAT(output_.str(), HasSubstr("[1] > cancel\n\nBack to normal operation\n"));
+    EXPECT_THAT(output_.str(), HasSubstr("The procedure has ended.\n"));
 }
 
 TEST_F(Program, SaysWhyASettingWasNotTaken) {
