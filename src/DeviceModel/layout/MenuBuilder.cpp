@@ -1,11 +1,9 @@
 // <UILayoutDescription progId="...">
-//     <NavigationArea hide="0">                                    with all menus, or empty when one view is
-//     asked for
-//         <Entry label="Status" assignedApplicationViewId="1005004" dataStatus="0"
-//         semanticError="">...</Entry>
+//     <NavigationArea hide="0">                         empty when one view is asked for
+//         <Entry label="Status" assignedApplicationViewId="1005004" dataStatus="0" semanticError=""/>
 //     </NavigationArea>
 //     <ApplicationArea enableIconTooltip="1">
-//         <GenericView viewId="0" .../>                            what is shown first
+//         <GenericView viewId="0" .../>                 shown first
 //         <GenericView viewId="1005004" label="Status" layoutManager="SingleColumnLayout">
 //             <FdtCaptionControl label="Status"/>
 //             <FdtNumericControl tag="23" enabled="0" showInstanceDatasetIcon="0"/>
@@ -85,10 +83,10 @@ class Layout {
 
 void AddEntry(const Layout& layout, const CXmlBuilder& parent, const IMenuItem& menu,
               const CParameterDescriptionBuilder& values) {
+    const MenuState state = GetMenuState(menu, values);
     const CXmlBuilder entry = parent.AddElement(
         u"Entry", {{u"label", menu.GetLabel()}, {u"assignedApplicationViewId", menu.GetId()}});
     if (menu.GetParent()->GetId() == CMenus::RootId) entry.SetAttribute(u"tag", u"RootItem");
-    const MenuState state = GetMenuState(menu, values);
     entry.SetAttribute(u"dataStatus", static_cast<uint32_t>(state.status));
     entry.SetAttribute(u"semanticError", state.errorText);
     layout.ForEachMenuIn(menu, [&](const IMenuItem& child) { AddEntry(layout, entry, child, values); });
@@ -132,19 +130,19 @@ std::u16string CMenuBuilder::GetLayoutDescriptionForView(const CUserInfo& user, 
                                                          MemoryKind memoryKind, uint32_t viewId) {
     const ValueScope scope(GetParameters());
     accessMask_ = GetAccessMask(user);
-    std::u16string result = Layout(kLayout, accessMask_).Deliver();
     const UIControlEntry* const control = FindUIControl(uiProgId);
-    if (!control) return result;
-    LogErrors(u"", u"CMenuBuilder::GetLayoutDescriptionForView", [&] {
-        const IMenuItem* const menu = FindMenu(*control->root, accessMask_, static_cast<int32_t>(viewId));
-        if (!menu) return;
-        const Layout layout(kLayout, accessMask_);
-        layout.Describe(*control);
-        const CMenuView view(*GetParameters().GetMemory(memoryKind), GetOperations(), GetPictures());
-        view.AddTo(layout.At(u"ApplicationArea"), *menu);
-        result = layout.Deliver();
-    });
-    return result;
+    const IMenuItem* const menu =
+        control ? FindMenu(*control->root, accessMask_, static_cast<int32_t>(viewId)) : nullptr;
+    std::u16string result;
+    if (menu)
+        LogErrors(u"", u"CMenuBuilder::GetLayoutDescriptionForView", [&] {
+            const Layout layout(kLayout, accessMask_);
+            layout.Describe(*control);
+            const CMenuView view(*GetParameters().GetMemory(memoryKind), GetOperations(), GetPictures());
+            view.AddTo(layout.At(u"ApplicationArea"), *menu);
+            result = layout.Deliver();
+        });
+    return result.empty() ? Layout(kLayout, accessMask_).Deliver() : result;
 }
 
 std::u16string CMenuBuilder::GetNavigationDescription(MemoryKind memoryKind, std::u16string_view uiProgId) {

@@ -50,6 +50,7 @@ MenuState GetMenuState(const IMenuItem& menu, const CParameterDescriptionBuilder
         if (!counts || !element.visible || element.id == 0) continue;
         const ParameterState parameter =
             GetParameterState(&GetParameter(*values.GetParameterStore(), element.id), values);
+        if (parameter.hasSemanticError) state.errorText = parameter.errorText;
         if (!parameter.isAvailable) {
             state.status = isModified && hasSemanticError ? DataStatus::ModifiedWithSemanticError
                                                           : DataStatus::NotAvailable;
@@ -57,7 +58,6 @@ MenuState GetMenuState(const IMenuItem& menu, const CParameterDescriptionBuilder
         }
         isModified |= parameter.isChanged;
         hasSemanticError |= parameter.hasSemanticError;
-        if (parameter.hasSemanticError) state.errorText = parameter.errorText;
     }
     if (hasSemanticError)
         state.status = isModified ? DataStatus::ModifiedWithSemanticError : DataStatus::SemanticError;
@@ -145,7 +145,8 @@ void CMenuView::AddElement(const Column& column, const MenuElement& element) con
         case Caption:
             return column.Place(column.Add(u"FdtCaptionControl", {{u"label", element.text}}));
         case StaticText:
-            return column.Place(column.Add(u"FdtStaticTextControl", {{u"staticText", element.text}}));
+            return column.Place(column.Add(u"FdtStaticTextControl",
+                                           {{u"label", element.text}, {u"staticText", element.text}}));
         case Image:
             return column.Place(
                 column.Add(u"FdtImageControl", {{u"tag", u""}, {u"imagePath", element.text}}));
@@ -239,7 +240,6 @@ void AddOther(const CXmlBuilder& control, const MenuElement& element, const CPri
     }
     if (element.readOnly) control.SetAttribute(u"enabled", false);
     control.SetAttribute(u"showInstanceDatasetIcon", element.showInstanceDatasetIcon);
-    if (parameter.IsConfidential()) control.SetAttribute(u"isPassword", true);
 }
 
 std::u16string_view GetBitControl(const CBitEnumParameter& bits) {
@@ -266,24 +266,28 @@ void CMenuView::AddPrimitive(const Column& column, const MenuElement& element,
     const auto add = [&](std::u16string_view control) {
         return column.Add(control, {{u"tag", parameter.GetId()}});
     };
+    const auto finish = [&](const CXmlBuilder& control) {
+        if (parameter.IsConfidential()) control.SetAttribute(u"isPassword", true);
+        column.Place(control);
+    };
     const auto addOther = [&](std::u16string_view name) {
         const CXmlBuilder control = add(name);
         AddOther(control, element, parameter);
-        column.Place(control);
+        finish(control);
     };
     switch (FamilyOf(parameter.GetDataType())) {
         case DataFamily::Integer:
         case DataFamily::Float: {
             const CXmlBuilder control = add(u"FdtNumericControl");
             AddNumber(control, element, static_cast<const CNumericParameter&>(parameter));
-            return column.Place(control);
+            return finish(control);
         }
         case DataFamily::Enumeration: {
             const auto& choice = static_cast<const CEnumParameter&>(parameter);
             if (choice.GetDisplayStyle() == kOptionButtons) {
                 const CXmlBuilder control = add(u"FdtOptionControl");
                 AddOptions(control, element, choice);
-                return column.Place(control);
+                return finish(control);
             }
             const bool isShownOnly = parameter.GetHandling() == Handling::Read || element.readOnly ||
                                      choice.GetDisplayStyle() == kPlainText;
@@ -297,7 +301,7 @@ void CMenuView::AddPrimitive(const Column& column, const MenuElement& element,
                     : column.Add(u"FdtBitControl", {{u"bitMask", static_cast<uint32_t>(element.bitMask)},
                                                     {u"tag", parameter.GetId()}});
             AddBits(control, element, bits);
-            return column.Place(control);
+            return finish(control);
         }
         case DataFamily::Index:
             return addOther(u"FdtCustomComboBoxControl");

@@ -1,7 +1,7 @@
 // <ControlData tag="21" name="actuator_position_var" label="Actuator position" value="12.5" unit="%"
-// dynamic="0"
-//              available="1" modified="0" parameterID="21" tooltip="..." refreshing="1"
-//              handling="ParameterHandlingRead" enabled="0" visible="1" valueType="EFloat" min="0" max="100">
+//              dynamic="0" available="1" modified="0" parameterID="21" tooltip="..." refreshing="1"
+//              handling="ParameterHandlingRead" enabled="0" visible="1" valueType="EFloat" min="0"
+//              max="100">
 //     <Validator type="numericRange_double" min="0" max="100"/>
 // </ControlData>
 //
@@ -10,6 +10,7 @@
 #include "DeviceModel/layout/ParameterDescription.h"
 
 #include "DeviceModel/layout/UILayoutDescription.h"
+#include "DeviceModel/parameters/BinaryBuffer.h"
 #include "DeviceModel/parameters/BitEnumParameter.h"
 #include "DeviceModel/parameters/Collection.h"
 #include "DeviceModel/parameters/IVirtualMemory.h"
@@ -98,6 +99,16 @@ std::u16string TextOrNothing(std::u16string_view key) {
     return key.empty() ? std::u16string() : GetLanguageText(key);
 }
 
+// An older data set can lack the value. All else of the parameter is shown nevertheless.
+template <class Read>
+auto ReadOrNothing(Read&& read) -> decltype(read()) {
+    try {
+        return read();
+    } catch (const MissingValue&) {
+        return {};
+    }
+}
+
 // What the parameter's type needs
 
 void DescribeNumber(const CNumericParameter& number, const CXmlBuilder& data, bool withValidators) {
@@ -119,7 +130,7 @@ void DescribeChoices(const CEnumParameter& choice, const CXmlBuilder& data) {
     for (const CPossibleEnumValue& entry : choice.GetEntries())
         CSharedUITags::AddChoice(data.GetElement(), GetLanguageText(entry.descriptionKey),
                                  CConversions::to_string(entry.value));
-    data.SetAttribute(u"selectedIndex", choice.GetSelectedIndex());
+    data.SetAttribute(u"selectedIndex", ReadOrNothing([&] { return choice.GetSelectedIndex(); }));
 }
 
 void DescribeIndex(const CPrimitiveParameter& index, const CXmlBuilder& data) {
@@ -128,7 +139,7 @@ void DescribeIndex(const CPrimitiveParameter& index, const CXmlBuilder& data) {
         for (const ArrayElement& element : array->GetElements())
             CSharedUITags::AddChoice(data.GetElement(), GetLanguageText(element.labelKey),
                                      CConversions::to_string(static_cast<uint32_t>(element.index)));
-    data.SetAttribute(u"selectedIndex", index.GetValueWrapper()->GetUInt());
+    data.SetAttribute(u"selectedIndex", ReadOrNothing([&] { return index.GetValueWrapper()->GetUInt(); }));
 }
 
 void DescribeBits(const CBitEnumParameter& bits, const CXmlBuilder& data) {
@@ -166,9 +177,9 @@ void DescribePrimitive(const CPrimitiveParameter& parameter, CParameterDescripti
     data.SetAttribute(u"tag", parameter.GetId());
     data.SetAttribute(u"parameterID", parameter.GetId());
     data.SetAttribute(u"name", parameter.GetName());
-    data.SetAttribute(u"label", GetLanguageText(parameter.GetLabel()));
-    data.SetAttribute(u"value", parameter.GetDisplayValue());
-    data.SetAttribute(u"unit", parameter.GetUnit());
+    data.SetAttribute(u"label", TextOrNothing(parameter.GetLabel()));
+    data.SetAttribute(u"value", ReadOrNothing([&] { return parameter.GetDisplayValue(); }));
+    data.SetAttribute(u"unit", ReadOrNothing([&] { return parameter.GetUnit(); }));
     if (!parameter.GetHelp().empty()) data.SetAttribute(u"tooltip", GetLanguageText(parameter.GetHelp()));
     data.SetAttribute(u"modified", !parameter.GetValueWrapper()->EqualsWorkingCopy());
 
@@ -213,6 +224,10 @@ ParameterState GetParameterState(const CParameterBase* parameter,
         state.isAvailable = false;
     const auto* primitive = dynamic_cast<const CPrimitiveParameter*>(parameter);
     if (!primitive || !primitive->IsVisible()) return state;
+    if (primitive->GetValueWrapper()->IsMissing()) {
+        state.isAvailable = false;
+        return state;
+    }
     if (!primitive->IsValid() && isOnline) state.isAvailable = false;
     if (primitive->GetHandling() == Handling::Write) state.isAvailable = true;
 

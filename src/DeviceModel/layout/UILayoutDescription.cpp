@@ -174,44 +174,29 @@ void AddParameterControlToLayout(std::u16string_view label, const CPrimitivePara
     const std::u16string tag = CConversions::to_string(parameter.GetId());
     const std::u16string shown =
         label.empty() ? GetLanguageText(parameter.GetLabel()) : std::u16string(label);
-    switch (parameter.GetDataType()) {
-        case DataType::UInt8:
-        case DataType::UInt16:
-        case DataType::UInt24:
-        case DataType::UInt32:
-        case DataType::Int8:
-        case DataType::Int16:
-        case DataType::Int24:
-        case DataType::Int32:
-        case DataType::Float:
-        case DataType::Double:
+    switch (FamilyOf(parameter.GetDataType())) {
+        case DataFamily::Integer:
+        case DataFamily::Float:
             return layout.AddNumericControl(controlId, tag, shown);
-        case DataType::Index8:
-        case DataType::Index16:
-        case DataType::Index24:
-        case DataType::Index32:
-        case DataType::Enum8:
-        case DataType::Enum16:
-        case DataType::Enum24:
-        case DataType::Enum32:
+        case DataFamily::Index:
+        case DataFamily::Enumeration:
             return layout.AddComboBoxControl(controlId, tag, shown, false);
-        case DataType::BitEnum8:
-        case DataType::BitEnum16:
-        case DataType::BitEnum24:
-        case DataType::BitEnum32:
+        case DataFamily::BitEnumeration:
             layout.AddBitEnumeratedControl(controlId, tag, shown, false);
             for (const CPossibleEnumValue& bit :
                  static_cast<const CBitEnumParameter&>(parameter).GetEntries())
                 layout.AddBitEnumerator(GetLanguageText(bit.descriptionKey), bit.value,
-                                        GetLanguageText(bit.helpKey));
+                                        bit.helpKey.empty() ? u"" : GetLanguageText(bit.helpKey));
             return;
-        case DataType::PackedAscii:
-            return layout.AddPackedAsciiControl(controlId, tag, shown, kNoLimit, false);
-        case DataType::Ascii:
-            return layout.AddTextControl(controlId, tag, shown, kNoLimit, false);
-        case DataType::Date:
+        case DataFamily::Text:
+            if (parameter.GetDataType() == DataType::PackedAscii)
+                layout.AddPackedAsciiControl(controlId, tag, shown, kNoLimit, false);
+            if (parameter.GetDataType() == DataType::Ascii)
+                layout.AddTextControl(controlId, tag, shown, kNoLimit, false);
+            return;
+        case DataFamily::Date:
             return layout.AddDatePickerControl(controlId, tag, shown);
-        default:
+        case DataFamily::Custom:
             return;
     }
 }

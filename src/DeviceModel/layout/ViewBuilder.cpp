@@ -89,7 +89,8 @@ std::u16string CViewBuilder::GetViewData(std::u16string_view layout, uint32_t vi
         const IXMLDOMNodePtr shown = LoadXml(layout)->selectSingleNode(
             text::Format(u"//UILayoutDescription/ApplicationArea/GenericView[@viewId='%u']", viewId));
         if (!shown) return view;
-        const IXMLDOMNodeListPtr controls = shown->selectNodes(u".//*[@tag]");
+        // What lies deeper are the choices of a control: their tags are values.
+        const IXMLDOMNodeListPtr controls = shown->selectNodes(u"./*[@tag]");
         while (const IXMLDOMNodePtr control = controls->nextNode()) {
             const std::u16string enabled = CXMLUtilities::GetAttributeValue(control, u"", u"enabled", false);
             AddControl(view, CXMLUtilities::GetAttributeValue(control, u"", u"tag", true), *builder_,

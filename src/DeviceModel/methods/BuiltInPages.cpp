@@ -33,17 +33,11 @@ void DescribeValue(const CParameterBase& parameter, const CXmlBuilder& data, std
     data.SetAttribute(u"label", label);
 }
 
+// Commands take it from the main buffer.
 bool Enter(CParameterBase& parameter, std::u16string_view text) {
-    const ValueScope scope(parameter.GetMemory());
-    auto* const number = dynamic_cast<CNumericValueWrapper*>(parameter.GetValueWrapper());
-    const double before = number ? number->GetDouble() : 0;
+    auto* const primitive = dynamic_cast<CPrimitiveParameter*>(&parameter);
     std::u16string unused;
-    const bool isAccepted = parameter.SetFromEngineeringValue(text, unused);
-    if (!isAccepted && number)
-        number->SetNumber(before);  // numbers beyond the limits are stored all the same
-    // Commands take it from there, and it isn't the user's unapplied edit.
-    if (isAccepted) parameter.GetValueWrapper()->CopyWorkingToMain();
-    return isAccepted;
+    return primitive && primitive->ApplyEngineeringValue(text, unused);
 }
 
 }  // namespace

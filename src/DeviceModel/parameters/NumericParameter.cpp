@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "DeviceModel/parameters/IVirtualMemory.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
 #include "platform/text/Format.h"
@@ -149,6 +151,17 @@ bool CNumericParameter::SetFromEngineeringValue(std::u16string_view text, std::u
     const double rawValue = FromEngineering(engineeringValue);
     if (StoreNumber(rawValue) && IsInRange(rawValue)) return true;
     error = GetRangeErrorText();
+    return false;
+}
+
+bool CNumericParameter::ApplyEngineeringValue(std::u16string_view text, std::u16string& error) {
+    const ValueScope scope(GetMemory());
+    const bool wasNoNumber = lastEntryWasNoNumber_;
+    const bool wasMissing = GetNumber().IsMissing();
+    const double before = wasMissing ? 0 : GetNumber().GetDouble();
+    if (CPrimitiveParameter::ApplyEngineeringValue(text, error)) return true;
+    lastEntryWasNoNumber_ = wasNoNumber;
+    if (!wasMissing) GetNumber().SetNumber(before);  // numbers beyond the limits are stored all the same
     return false;
 }
 

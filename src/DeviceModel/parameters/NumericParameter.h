@@ -67,6 +67,7 @@ class CNumericParameter : public CPrimitiveParameter {
     // with its error. What is no number, or doesn't fit the type, is not stored. The 24-bit types raise
     // std::range_error for the latter.
     bool SetFromEngineeringValue(std::u16string_view text, std::u16string& error) override;
+    bool ApplyEngineeringValue(std::u16string_view text, std::u16string& error) override;
     bool ValidateNumeric(std::u16string& error) const;  // also false while the last entry was no number
 
     // The first range's limits as engineering values, else those of the type.

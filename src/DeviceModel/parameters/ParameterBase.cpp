@@ -108,6 +108,13 @@ bool CPrimitiveParameter::Validate(std::u16string& error) const {
     return true;
 }
 
+bool CPrimitiveParameter::ApplyEngineeringValue(std::u16string_view text, std::u16string& error) {
+    const ValueScope scope(GetMemory());
+    if (!SetFromEngineeringValue(text, error)) return false;
+    GetValueWrapper()->CopyWorkingToMain();
+    return true;
+}
+
 uint32_t CPrimitiveParameter::GetSize() const {
     return GetValueWrapper()->GetSize();
 }

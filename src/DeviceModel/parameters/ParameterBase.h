@@ -119,6 +119,9 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     virtual std::u16string GetUnitKey() const { return unitKey_; }
     virtual void ApplyDefaultValue() = 0;
     virtual bool Validate(std::u16string& error) const;
+    // As SetFromEngineeringValue, but for good: what is accepted is no edit that waits to be applied, and
+    // what is refused changes nothing.
+    virtual bool ApplyEngineeringValue(std::u16string_view text, std::u16string& error);
 
     CValueWrapper* GetValueWrapper() const override { return value_.get(); }
     uint32_t GetSize() const override;

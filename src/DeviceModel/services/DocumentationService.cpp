@@ -1,5 +1,7 @@
 #include "DeviceModel/services/DocumentationService.h"
 
+#include <set>
+
 #include "DeviceModel/BaseLibraryInterfaces.h"
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/hart/CommunicationOptimizer.h"
@@ -26,13 +28,20 @@
 
 namespace {
 
+// Not every DTM brings what printing needs.
+template <class Service>
+const Service& Require(const Service* service) {
+    if (!service) throw CBaseException(u"CDocumentationService", ErrorCode::NotInitialized);
+    return *service;
+}
+
 // Moves on for its scope, since nobody knows how long it will take.
 class ProgressDisplay {
   public:
     explicit ProgressDisplay(IDTMNotification& frame) {
-        ticker_->Start(&frame, nullptr, true);
-        ticker_->RunProgress(1500, int32_t{1},
-                             GetLanguageText(u"DOCUMENTATION_PREPARE_DOCUMENTATION_PROGRESS_TITLE"));
+        if (ticker_->Start(&frame, nullptr, true))
+            ticker_->RunProgress(1500, int32_t{1},
+                                 GetLanguageText(u"DOCUMENTATION_PREPARE_DOCUMENTATION_PROGRESS_TITLE"));
     }
     ~ProgressDisplay() { ticker_->StopProgress(true); }
     ProgressDisplay(const ProgressDisplay&) = delete;
@@ -49,6 +58,7 @@ std::u16string GetControlProgId(const CFunctionManagerImpl& functions, int32_t i
 
 std::u16string GetPrintedValue(const CPrimitiveParameter& parameter) {
     if (parameter.IsConfidential()) return u"***";
+    if (parameter.GetValueWrapper()->IsMissing()) return {};  // from an older data set
     if (const auto* choice = dynamic_cast<const CEnumParameter*>(&parameter))
         return GetLanguageText(choice->GetSelectedDescription());
     const auto* const bits = dynamic_cast<const CBitEnumParameter*>(&parameter);
@@ -65,80 +75,112 @@ std::u16string GetPrintedValue(const CPrimitiveParameter& parameter) {
 
 }  // namespace
 
-// Prints a user interface: a list for each menu, with the values of its view, and the lists of its menus in
+// Prints a user interface: a list for each menu, with the values of its view and the lists of the menus in
 // it.
 class CDocumentationService::LayoutPrinter {
   public:
     LayoutPrinter(const CDocumentationService& service, CDocumentation& document, MemoryKind userInterface,
-                  std::u16string progId, bool online)
+                  std::u16string progId)
         : service_(service),
           document_(document),
           userInterface_(userInterface),
           progId_(std::move(progId)),
-          memory_(*service.parameters_.GetMemory(userInterface)),
-          readsFromDevice_(online && userInterface == MemoryKind::Online && service.communication_) {}
+          memory_(*service.parameters_.GetMemory(userInterface)) {}
 
-    void Print() {
-        const IXMLDOMNodeListPtr entries =
-            LoadXml(service_.uiService_->GetLayoutDescription(GetUser(), progId_, userInterface_))
-                ->selectNodes(u"//NavigationArea/Entry");
-        while (const IXMLDOMNodePtr entry = entries->nextNode())
-            PrintMenu(entry);
+    // Until a read fails.
+    void ReadFromDevice() const {
+        std::set<int32_t> known;
+        std::vector<int32_t> ids;
+        do {
+            ids.clear();
+            for (const Menu& menu : GetMenus())
+                AddUnknown(menu, known, ids);
+            // What was read may bring other menus.
+        } while (!ids.empty() && Read(ids));
+    }
+
+    void Print() const {
+        const ValueScope scope(service_.parameters_);
+        for (const Menu& menu : GetMenus())
+            Print(menu);
     }
 
   private:
-    const CUserInfo& GetUser() const { return *service_.interfaces_.userInfo; }
+    struct Menu {
+        std::u16string label;
+        std::vector<int32_t> parameters;  // that its view shows, in its order
+        std::vector<Menu> menus;
+    };
 
-    void PrintMenu(const IXMLDOMNodePtr& entry) {
-        document_.PushVariableList(CXMLUtilities::GetAttributeValue(entry, u"", u"label", false));
-        const std::vector<int32_t> ids = GetParameters(CConversions::to_ulong(
-            CXMLUtilities::GetAttributeValue(entry, u"", u"assignedApplicationViewId", true), 10));
-        if (readsFromDevice_ &&
-            CDTMStateMachine::IsCommunicationState(service_.interfaces_.dtmStatus->GetState()))
-            readsFromDevice_ = Read(ids);
-        {
-            const ValueScope scope(service_.parameters_);
-            for (const int32_t id : ids)
-                service_.PrintParameter(id, memory_, document_);
-        }
-        const IXMLDOMNodeListPtr entries = entry->selectNodes(u"./Entry");
-        while (const IXMLDOMNodePtr child = entries->nextNode())
-            PrintMenu(child);
-        document_.PopVariableList();
+    std::vector<Menu> GetMenus() const {
+        const ValueScope scope(service_.parameters_);
+        return GetMenus(LoadXml(service_.uiService_->GetLayoutDescription(GetUser(), progId_, userInterface_))
+                            ->selectNodes(u"//NavigationArea/Entry"));
     }
 
-    // Those that the view shows, in its order.
-    std::vector<int32_t> GetParameters(uint32_t viewId) const {
-        const IXMLDOMDocument2Ptr layout = LoadXml(
-            service_.uiService_->GetLayoutDescriptionForView(GetUser(), progId_, userInterface_, viewId));
-        if (!layout->selectSingleNode(text::Format(u"//ApplicationArea/*[@viewId='%u']", viewId)))
+    std::vector<Menu> GetMenus(const IXMLDOMNodeListPtr& entries) const {
+        std::vector<Menu> menus;
+        while (const IXMLDOMNodePtr entry = entries->nextNode())
+            menus.push_back({CXMLUtilities::GetAttributeValue(entry, u"", u"label", false),
+                             GetParameters(entry), GetMenus(entry->selectNodes(u"./Entry"))});
+        return menus;
+    }
+
+    std::vector<int32_t> GetParameters(const IXMLDOMNodePtr& entry) const {
+        const std::u16string idText =
+            CXMLUtilities::GetAttributeValue(entry, u"", u"assignedApplicationViewId", false);
+        const uint32_t id = idText.empty() ? 0 : CConversions::to_ulong(idText, 10);
+        const std::u16string query = text::Format(u"//ApplicationArea/*[@viewId='%u']", id);
+        IXMLDOMNodePtr view =
+            LoadXml(service_.uiService_->GetLayoutDescriptionForView(GetUser(), progId_, userInterface_, id))
+                ->selectSingleNode(query);
+        if (!view) view = entry->ownerDocument()->selectSingleNode(query);  // a layout file has all of them
+        if (!view)
             throw CBaseException(u"CDocumentationService::LayoutPrinter::GetParameters",
-                                 ErrorCode::InvalidArgument, text::Format(u"There is no view %u.", viewId));
-        std::vector<int32_t> ids;
-        const IXMLDOMNodeListPtr tags = layout->selectNodes(u"//ApplicationArea//GenericView/*/@tag");
+                                 ErrorCode::InvalidArgument, text::Format(u"There is no view %u.", id));
+        std::vector<int32_t> parameters;
+        const IXMLDOMNodeListPtr tags = view->selectNodes(u"./*/@tag | ./GenericView/*/@tag");
         while (const IXMLDOMNodePtr tag = tags->nextNode()) {
             try {
-                ids.push_back(static_cast<int32_t>(CConversions::to_ulong(tag->text(), 10)));
+                parameters.push_back(static_cast<int32_t>(CConversions::to_ulong(tag->text(), 10)));
             } catch (const std::exception&) {
                 // The button of a method has nothing to print.
             }
         }
-        return ids;
+        return parameters;
     }
 
-    bool Read(std::vector<int32_t> ids) const {
-        std::erase_if(ids, [this](int32_t id) {
+    const CUserInfo& GetUser() const { return Require(service_.interfaces_.userInfo); }
+
+    void AddUnknown(const Menu& menu, std::set<int32_t>& known, std::vector<int32_t>& ids) const {
+        for (const int32_t id : menu.parameters) {
             const CParameterBase* const parameter = memory_.LookupParameter(id);
-            return !parameter || !parameter->IsCommunicated();
-        });
+            if (parameter && parameter->IsCommunicated() && known.insert(id).second) ids.push_back(id);
+        }
+        for (const Menu& inner : menu.menus)
+            AddUnknown(inner, known, ids);
+    }
+
+    bool Read(const std::vector<int32_t>& ids) const {
+        const CBaseLibraryInterfaces& interfaces = service_.interfaces_;
+        if (!CDTMStateMachine::IsCommunicationState(interfaces.dtmStatus->GetState())) return false;
         ICommunication& communication = *service_.communication_;
         ICommunicationOptimizer* const optimizer = communication.GetObserver();
         const bool isRead = LogErrors(u"", u"CDocumentationService::UploadParametersForOnlinePrinting", [&] {
             for (const int32_t id : optimizer ? SelectNeededReads(*optimizer, ids) : ids)
                 communication.ReadParameter(id);
         });
-        if (!isRead) service_.interfaces_.dtmBase->SignalError(GetLanguageText(u"ERROR_UPLOAD_PRINT"));
+        if (!isRead) interfaces.dtmBase->SignalError(GetLanguageText(u"ERROR_UPLOAD_PRINT"));
         return isRead;
+    }
+
+    void Print(const Menu& menu) const {
+        document_.PushVariableList(menu.label);
+        for (const int32_t id : menu.parameters)
+            service_.PrintParameter(id, memory_, document_);
+        for (const Menu& inner : menu.menus)
+            Print(inner);
+        document_.PopVariableList();
     }
 
     const CDocumentationService& service_;
@@ -146,7 +188,6 @@ class CDocumentationService::LayoutPrinter {
     const MemoryKind userInterface_;
     const std::u16string progId_;
     const IVirtualMemory& memory_;
-    bool readsFromDevice_;  // until a read fails
 };
 
 void CDocumentationService::LogError(std::u16string_view message, std::u16string_view detail) const {
@@ -213,7 +254,7 @@ void CDocumentationService::SetDefaultSectionName(std::u16string_view name, int3
 
 void CDocumentationService::RequestPrinting(int32_t functionId) {
     const CBaseException error = HoldErrors(u"CDocumentationService::RequestPrinting", [&] {
-        interfaces_.functionManager->CheckFunctionAvailable(functionId, true);
+        Require(interfaces_.functionManager).CheckFunctionAvailable(functionId, true);
         interfaces_.dtmBase->SignalPrint(functionId, true);
     });
     if (error.IsSet()) LogError(u"Error requesting printing.", error.GetDetail());
@@ -223,7 +264,7 @@ std::u16string CDocumentationService::GetDocumentationForFunctionCall(std::u16st
                                                                       bool online) {
     int32_t id = 0;
     const CBaseException error = HoldErrors(u"CDocumentationService::GetDocumentationForFunctionCall", [&] {
-        id = interfaces_.functionManager->GetFunctionId(functionCall);
+        id = Require(interfaces_.functionManager).GetFunctionId(functionCall);
     });
     return error.IsSet() ? std::u16string() : GetDocumentation(id, online);
 }
@@ -242,7 +283,7 @@ std::u16string CDocumentationService::GetDocumentation(int32_t id, bool online) 
 
     std::u16string xml;
     const bool isBuilt = LogErrors(u"", u"CDocumentationService::GetDocumentation", [&] {
-        const CDeviceType& version = *interfaces_.deviceType;
+        const CDeviceType& version = Require(interfaces_.deviceType);
         std::u16string title = documentation->GetTitle();
         if (title.empty()) title = version.GetVerInfo_Name() + u" " + version.GetVerInfo_Version();
         CDocumentation document;
@@ -257,9 +298,11 @@ std::u16string CDocumentationService::GetDocumentation(int32_t id, bool online) 
             PrintSections(*documentation, document);
         } else {
             const ProgressDisplay progress(*interfaces_.dtmBase);
-            LayoutPrinter(*this, document, userInterface->second,
-                          GetControlProgId(*interfaces_.functionManager, id), online)
-                .Print();
+            const LayoutPrinter printer(*this, document, userInterface->second,
+                                        GetControlProgId(Require(interfaces_.functionManager), id));
+            if (online && userInterface->second == MemoryKind::Online && communication_)
+                printer.ReadFromDevice();
+            printer.Print();
         }
         xml = document.GetXML();
     });
@@ -292,8 +335,10 @@ void CDocumentationService::PrintParameter(int32_t parameterId, const IVirtualMe
         document.AddDocumentVariable(GetLanguageText(parameter->GetLabel()), GetPrintedValue(*parameter),
                                      StatusFlag::None);
         document.AddUnit(parameter->GetUnit());
-        const auto* const number = dynamic_cast<const CNumericParameter*>(parameter);
-        if (number && number->HasRestrictingRange() && !number->HasUnrestrictedRange())
+        const DataFamily family = FamilyOf(parameter->GetDataType());
+        if (family != DataFamily::Integer && family != DataFamily::Float) return;
+        const auto* const number = static_cast<const CNumericParameter*>(parameter);
+        if (number->HasRestrictingRange() && !number->HasUnrestrictedRange())
             document.AddRange(number->GetMinValueText(), number->GetMaxValueText());
     });
     if (error.IsSet())

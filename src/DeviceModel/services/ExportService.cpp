@@ -120,8 +120,10 @@ void AddRange(const CXmlBuilder& variable, const CNumericParameter& number) {
         .AddElement(u"fdt:NumberData", {{u"number", number.GetMaxValueText()}});
 }
 
+// Joins the list when it is complete.
 void AddVariable(const CXmlBuilder& list, const CPrimitiveParameter& parameter, const ExportedType& type) {
-    const CXmlBuilder variable = list.AddElement(u"fdt:DtmVariable", {{u"name", parameter.GetName()}});
+    const CXmlBuilder variable(list.GetElement()->ownerDocument()->createElement(u"fdt:DtmVariable"));
+    variable.SetAttribute(u"name", parameter.GetName());
     AddValue(variable, parameter, type);
     const std::u16string unit = parameter.GetUnit();
     if (!unit.empty())
@@ -133,6 +135,7 @@ void AddVariable(const CXmlBuilder& list, const CPrimitiveParameter& parameter, 
     if (number && number->HasRestrictingRange()) AddRange(variable, *number);
     variable.AddElement(u"fdt:StatusInformation", {{u"readAccess", u"1"}, {u"writeAccess", u"0"}})
         .AddElement(u"fdt:EnumeratorEntry", {{u"index", u"0"}, {u"name", u""}});
+    list.GetElement()->appendChild(variable.GetElement());
 }
 
 }  // namespace
@@ -163,55 +166,59 @@ void CHARTExportService::WriteVariables(const IXMLDOMDocument2Ptr& document) con
     const IVirtualMemory& dataSet = *parameters_.GetMemory(MemoryKind::Offline);
     for (const int32_t id : exported_) {
         const auto* const parameter = dynamic_cast<const CPrimitiveParameter*>(dataSet.GetParameter(id));
-        const ExportedType* const type = parameter ? FindType(parameter->GetDataType()) : nullptr;
-        if (type) AddVariable(list, *parameter, *type);
+        // A secret isn't told, and an older data set can lack a value.
+        if (!parameter || parameter->IsConfidential() || parameter->GetValueWrapper()->IsMissing()) continue;
+        if (const ExportedType* const type = FindType(parameter->GetDataType()))
+            AddVariable(list, *parameter, *type);
     }
 }
 
 // Reading
 
 void CHARTExportService::ReadExportedParameters(const CDTMParameterDocumentImpl& document) {
-    RethrowErrors(u"CHARTExportService::ReadExportedParameters", [&] {
+    const Location here = u"CHARTExportService::ReadExportedParameters";
+    CBaseException error = HoldErrors(here, [&] {
         const IXMLDOMDocument2Ptr xml = document.GetDocument();
         if (!xml || !xml->selectSingleNode(u"//ExportedVariables")) return;
+        const ValueScope scope(parameters_);
         const IXMLDOMNodeListPtr variables = xml->selectNodes(u".//fdt:DtmVariable");
+        std::u16string reason;
         while (const IXMLDOMNodePtr variable = variables->nextNode())
-            ReadExportedVariable(variable);
+            if (!ReadExportedVariable(variable, reason)) throw CBaseException(here, reason, {});
     });
+    if (!error.IsSet()) return;
+    LogError(u"", error);
+    error.Rethrow(here);
 }
 
-void CHARTExportService::ReadExportedVariable(const IXMLDOMNodePtr& variable) const {
-    const Location here = u"CHARTExportService::ReadExportedVariable";
-    const std::u16string access =
-        CXMLUtilities::GetNodeValue(variable, u"./fdt:StatusInformation/@writeAccess", false);
-    std::u16string error;
-    bool isTaken = false;
+bool CHARTExportService::ReadExportedVariable(const IXMLDOMNodePtr& variable, std::u16string& error) const {
     try {
-        if (!access.empty() && !CConversions::to_bool(access)) return;
+        const IXMLDOMNodePtr access = variable->selectSingleNode(u"./fdt:StatusInformation/@writeAccess");
+        if (access && !CConversions::to_bool(access->text())) return true;
+
         const std::u16string name = CXMLUtilities::GetAttributeValue(variable, u"", u"name", true);
         const INameLookup& lookup = *services_.GetLookup();
-        if (!lookup.HasName(name))
-            throw CBaseException(here, GetLanguageText(u"EXPORT_SERVICE_UNKNOWN_PARAM") + u" " + name, {});
-        const ValueScope scope(parameters_);
+        if (!lookup.HasName(name)) {
+            error = GetLanguageText(u"EXPORT_SERVICE_UNKNOWN_PARAM") + u" " + name;
+            return false;
+        }
         CPrimitiveParameter& parameter =
             *parameters_.GetMemory(MemoryKind::Offline)->GetPrimitiveParameter(lookup.GetIDForName(name));
-        const ExportedType* const type = FindType(parameter.GetDataType());
         const Handling handling = parameter.GetHandling();
-        const bool isWritable = handling == Handling::Write || handling == Handling::ReadWrite;
         // What the user couldn't change either is passed over.
-        if (access.empty() && !isWritable) return;
-        if (type) {
-            const std::u16string text = CXMLUtilities::GetAttributeValue(
-                variable, type->path, type->attribute, type->path != kNumber);
-            isTaken = parameter.SetFromEngineeringValue(text, error);
-            if (!isTaken) services_.GetLogger()->Log(Severity::Error, type->failure, error);
-        }
+        if (!access && handling != Handling::Write && handling != Handling::ReadWrite) return true;
+
+        const ExportedType* const type = FindType(parameter.GetDataType());
+        if (!type) return false;
+        const std::u16string text =
+            CXMLUtilities::GetAttributeValue(variable, type->path, type->attribute, type->path != kNumber);
+        if (parameter.ApplyEngineeringValue(text, error)) return true;
+        services_.GetLogger()->Log(Severity::Error, type->failure, error);
     } catch (const CBaseException& failure) {
-        error = failure.GetErrorCode() == ErrorCode::NotSpecified
-                    ? failure.GetMessage()
-                    : GetLanguageText(u"EXPORT_SERVICE_ERROR_SETTING_PARAM") + u" " + failure.GetDetail();
-    } catch (const std::exception&) {
+        error = GetLanguageText(u"EXPORT_SERVICE_ERROR_SETTING_PARAM") + u" " + failure.GetDetail();
+    } catch (...) {
+        LogCurrentException(u"", u"CHARTExportService::ReadExportedVariable");
         error = GetLanguageText(u"EXPORT_SERVICE_ERROR_SETTING_PARAM_UNKNOWN_REASON");
     }
-    if (!isTaken) throw CBaseException(here, error, {});
+    return false;
 }

@@ -20,7 +20,8 @@ class CHARTExportService final : public IExportService {
 
   private:
     void WriteVariables(const IXMLDOMDocument2Ptr& document) const;
-    void ReadExportedVariable(const IXMLDOMNodePtr& variable) const;
+    // False: it can't be taken over, and the error text says why.
+    bool ReadExportedVariable(const IXMLDOMNodePtr& variable, std::u16string& error) const;
 
     IParameters& parameters_;
     ICommonServices& services_;

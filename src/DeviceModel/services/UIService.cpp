@@ -48,6 +48,11 @@ void CUIServiceBase::SetCustomDescriptionBuilder(std::unique_ptr<IParameterDescr
     descriptionBuilder_ = std::move(builder);
 }
 
+void CUIServiceBase::SetBrandingManager(const IDevicePictures* pictures) {
+    const ValueScope scope(parameters_);
+    pictures_ = pictures;
+}
+
 // Descriptions
 
 std::u16string CUIServiceBase::GetViewData(MemoryKind memoryKind, std::u16string_view listOfControls) {
@@ -89,11 +94,10 @@ std::u16string CUIServiceBase::GetParameterDescription(MemoryKind memoryKind, in
 
 std::u16string CUIServiceBase::SetEngineeringValue(MemoryKind memoryKind, int32_t parameterId,
                                                    std::u16string_view value) {
-    constexpr std::u16string_view kHere = u"CUIServiceBase::SetEngineeringValue";
     std::u16string error;
     const auto fail = [&](std::u16string_view key) {
+        LogCurrentException(u"", u"CUIServiceBase::SetEngineeringValue");
         error = GetLanguageText(key);
-        LogError(kHere, error);
     };
     try {
         const ValueScope scope(parameters_);
@@ -118,7 +122,7 @@ void CUIServiceBase::ExecutePreEditActions(MemoryKind memoryKind, std::u16string
         const IXMLDOMNodePtr view = LoadXml(layout)->selectSingleNode(
             text::Format(u"//UILayoutDescription/ApplicationArea/GenericView[@viewId='%u']", viewId));
         if (!view) return;
-        const IXMLDOMNodeListPtr tags = view->selectNodes(u".//@tag");
+        const IXMLDOMNodeListPtr tags = view->selectNodes(u"./*/@tag");
         while (const IXMLDOMNodePtr tag = tags->nextNode())
             ExecutePreEditAction(memoryKind, tag->text());
     });
@@ -136,9 +140,9 @@ void CUIServiceBase::ExecutePreEditActions(MemoryKind memoryKind, std::u16string
 void CUIServiceBase::ExecutePreEditAction(MemoryKind memoryKind, std::u16string_view tag) const {
     try {
         const int32_t id = CConversions::to_long(tag, 10);
-        const CParameterBase* const parameter = parameters_.GetMemory(memoryKind)->GetParameter(id);
-        if (const auto* primitive = dynamic_cast<const CPrimitiveParameter*>(parameter))
-            primitive->ExecutePreEditAction();
+        if (const auto* parameter = dynamic_cast<const CPrimitiveParameter*>(
+                parameters_.GetMemory(memoryKind)->LookupParameter(id)))
+            parameter->ExecutePreEditAction();
     } catch (const std::exception&) {
         // The tag of a method's button.
     }
@@ -167,6 +171,7 @@ CUIService::CUIService(IParameters& parameters, ICommonServices& services, IOper
 }
 
 std::u16string CUIService::GetLayoutDescription(const CUserInfo&, std::u16string_view uiProgId, MemoryKind) {
+    const ValueScope scope(GetParameters());  // one thread at a time reads the file's document
     if (layoutBuilder_) return layoutBuilder_->GetLayout(uiProgId);
     LogError(u"Error in CUIService::GetLayoutDescription - there is no layout builder available");
     return u"<UILayoutDescription />";

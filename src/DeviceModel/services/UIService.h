@@ -28,7 +28,7 @@ class CUIServiceBase : public IUIService {
     void ExecutePreEditActions(MemoryKind memoryKind, std::u16string_view layout, uint32_t viewId) override;
     void ExecutePreEditActions(MemoryKind memoryKind, std::u16string_view listOfControls) override;
     bool ExecutePostEditAction(MemoryKind memoryKind, int32_t parameterId) override;
-    void SetBrandingManager(const IDevicePictures* pictures) override { pictures_ = pictures; }
+    void SetBrandingManager(const IDevicePictures* pictures) override;
     void SetDescriptionOption(int32_t seconds) override;
 
   protected:

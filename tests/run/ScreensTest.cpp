@@ -1,0 +1,286 @@
+#include "DeviceModel/layout/MenuBuilder.h"
+#include "foundation/XMLLoader.h"
+#include "foundation/XMLUtilities.h"
+#include "platform/text/Text.h"
+#include "run/ActuatorSession.h"
+
+namespace {
+
+using testing::AllOf;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::SizeIs;
+
+constexpr int32_t kDeviceStatus = 0;
+constexpr int32_t kBreakoutTorque = 42;
+constexpr int32_t kValveTag = 41;
+constexpr uint32_t kStatusMenu = 1005004;
+constexpr uint32_t kAlarmMenu = 1005005;
+constexpr uint32_t kSilAlarmMenu = 1005012;
+constexpr uint32_t kTorqueMenu = 1010008;
+
+struct UserInterface {
+    const char16_t* progId;
+    MemoryKind memory;
+};
+constexpr UserInterface kOnline = {Session::OnlineUI, MemoryKind::Online};
+constexpr UserInterface kOffline = {Session::OfflineUI, MemoryKind::Offline};
+
+std::string Get(const IXMLDOMNodePtr& node, std::u16string_view attribute) {
+    return text::ToUtf8(CXMLUtilities::GetAttributeValue(node, u"", attribute, false));
+}
+
+std::vector<IXMLDOMNodePtr> Select(std::u16string_view xml, std::u16string_view query) {
+    const IXMLDOMNodeListPtr found = LoadXml(xml)->selectNodes(query);
+    std::vector<IXMLDOMNodePtr> nodes;
+    while (const IXMLDOMNodePtr node = found->nextNode())
+        nodes.push_back(node);
+    return nodes;
+}
+
+// What the user interfaces get, and what a person makes of it.
+class Screens : public ActuatorSession {
+  protected:
+    CMenuBuilder& Menus() { return dynamic_cast<CMenuBuilder&>(*session->GetModel().GetUIService()); }
+
+    void ReadOnlineValues() {
+        IOnlineConsistencyService& service = *session->GetModel().GetOnlineConsistencyService();
+        service.SetMode(IOnlineConsistencyService::Mode::ReadableParameters);
+        session->Do([&] { EXPECT_TRUE(service.CreateConsistentOnlineDataSet()); });
+    }
+
+    void HaveSilFunctions() {
+        constexpr uint8_t kReadStatus = 159;
+        wire::Bytes status = actuator->Execute(kReadStatus).data;
+        status.at(28) |= 0xE0;  // and its relay is active
+        actuator->Misbehave({.command = kReadStatus, .data = status});
+    }
+
+    std::u16string Layout(const UserInterface& ui) {
+        return Menus().GetLayoutDescription(session->GetUser(), ui.progId, ui.memory);
+    }
+    std::u16string View(const UserInterface& ui, uint32_t id) {
+        return Menus().GetLayoutDescriptionForView(session->GetUser(), ui.progId, ui.memory, id);
+    }
+    std::u16string Data(const UserInterface& ui, uint32_t id) {
+        return Menus().GetViewData(session->GetUser(), ui.progId, ui.memory, id);
+    }
+
+    // "Opening torque: 70 %", a line for each value of the view.
+    std::vector<std::string> Read(const UserInterface& ui, uint32_t view) {
+        std::vector<std::string> lines;
+        for (const IXMLDOMNodePtr& data : Select(Data(ui, view), u"/ViewData/ControlData")) {
+            std::string value = Get(data, u"value");
+            const IXMLDOMNodePtr choice =
+                data->selectSingleNode(u".//Choice[@tag='" + text::FromUtf8(value) + u"']");
+            if (choice) value = Get(choice, u"caption");
+            const std::string unit = Get(data, u"unit");
+            lines.push_back(Get(data, u"label") + ": " + value + (unit.empty() ? "" : " " + unit));
+        }
+        return lines;
+    }
+};
+
+TEST_F(Screens, ShowEveryMenuWithReadableLabelsValuesAndUnits) {
+    ASSERT_TRUE(session->Upload());
+    ReadOnlineValues();
+    size_t shown = 0;
+    for (const UserInterface& ui : {kOnline, kOffline}) {
+        const std::u16string layout = Layout(ui);
+        for (const IXMLDOMNodePtr& entry : Select(layout, u"//Entry")) {
+            const auto id = static_cast<uint32_t>(std::stoul(Get(entry, u"assignedApplicationViewId")));
+            SCOPED_TRACE(id);
+            const std::u16string view = View(ui, id), data = Data(ui, id);
+            for (const std::u16string& document : {layout, view, data}) {
+                EXPECT_EQ(document.find(u"##"), document.npos) << text::ToUtf8(document);
+                EXPECT_EQ(document.find(u'{'), document.npos) << text::ToUtf8(document);
+            }
+            EXPECT_EQ(Get(Select(view, u"//GenericView[@label]").at(0), u"label"), Get(entry, u"label"));
+
+            const auto controls = Select(view, u"//GenericView/*[@tag]");
+            const auto values = Select(data, u"/ViewData/*");
+            ASSERT_EQ(values.size(), controls.size());
+            shown += values.size();
+            for (size_t i = 0; i < values.size(); ++i) {
+                EXPECT_EQ(Get(values[i], u"tag"), Get(controls[i], u"tag"));
+                EXPECT_EQ(Get(values[i], u"available"), "1");
+                EXPECT_NE(Get(values[i], u"label"), "");
+                EXPECT_NE(Get(values[i], u"value"), "") << Get(values[i], u"label");
+                EXPECT_NE(Get(values[i], u"valueType"), "EUnknownValueType");
+            }
+        }
+    }
+    EXPECT_GT(shown, 120u);
+    EXPECT_THAT(Read(kOffline, kTorqueMenu),
+                ElementsAre("Opening torque: 70 %", "Closing torque: 55 %", "Close-tight torque: 60 %",
+                            "Breakout torque: 90 %", "Full breakout torque: 0", "Closes on: Torque"));
+}
+
+TEST_F(Screens, AnActuatorWithSilFunctionsShowsItsOwnAlarms) {
+    const auto alarmMenus = [this] {
+        std::vector<std::string> ids;
+        for (const IXMLDOMNodePtr& entry : Select(Layout(kOnline), u"//Entry[@label='Alarms']"))
+            ids.push_back(Get(entry, u"assignedApplicationViewId"));
+        return ids;
+    };
+    ReadOnlineValues();
+    EXPECT_THAT(alarmMenus(), ElementsAre(std::to_string(kAlarmMenu)));
+    EXPECT_THAT(Read(kOnline, kAlarmMenu), Contains("Battery low: No"));
+
+    HaveSilFunctions();
+    ReadOnlineValues();
+    EXPECT_THAT(alarmMenus(), ElementsAre(std::to_string(kSilAlarmMenu)));
+    EXPECT_THAT(Read(kOnline, kSilAlarmMenu), AllOf(SizeIs(22u), Contains("Emergency supply failed: No"),
+                                                    Contains("SIL relay state: Active")));
+}
+
+TEST_F(Screens, TellTheWorstStateOfAMenusValues) {
+    ASSERT_TRUE(session->Upload());
+    ReadOnlineValues();
+    CPrimitiveParameter& torque =
+        *session->GetMemory(MemoryKind::Online).GetPrimitiveParameter(kBreakoutTorque);
+    const auto enter = [&](const char16_t* value) {
+        return text::ToUtf8(Menus().SetEngineeringValue(MemoryKind::Online, kBreakoutTorque, value));
+    };
+    const std::string tooLow = enter(u"20");
+    EXPECT_THAT(tooLow, HasSubstr("40"));
+
+    const struct {
+        const char* what;
+        std::function<void()> happens;
+        const char* status;
+        std::string error;
+    } cases[] = {
+        {"an entry that isn't applied", [&] { enter(u"50"); }, "3", ""},
+        {"one that is too low", [&] { enter(u"20"); }, "7", tooLow},
+        {"applied all the same", [&] { torque.GetValueWrapper()->CopyWorkingToMain(); }, "4", tooLow},
+        {"a good value", [&] { enter(u"50"), torque.GetValueWrapper()->CopyWorkingToMain(); }, "0", ""},
+        {"old", [&] { torque.SetTimeStamp(CParameterBase::CurrentTimeStamp() - 12); }, "5", ""},
+        {"shown for longer", [&] { Menus().SetDescriptionOption(60); }, "0", ""},
+        {"no longer valid", [&] { torque.SetValid(false); }, "5", ""},
+    };
+    for (const auto& [what, happens, status, error] : cases) {
+        SCOPED_TRACE(what);
+        happens();
+        const IXMLDOMNodePtr entry =
+            Select(Layout(kOnline), u"//Entry[@assignedApplicationViewId='1005008']").at(0);
+        EXPECT_EQ(Get(entry, u"dataStatus"), status);
+        EXPECT_EQ(Get(entry, u"semanticError"), error);
+
+        const auto updates = Select(Menus().GetNavigationDescription(MemoryKind::Online, Session::OnlineUI),
+                                    u"/UILayoutDescription/NavigationArea/ApplicationView");
+        ASSERT_EQ(updates.size(), 11u);
+        EXPECT_EQ(Get(updates[6], u"viewID"), "1005008");
+        EXPECT_EQ(Get(updates[6], u"state"), status);
+        EXPECT_EQ(Get(updates[6], u"semanticError"), error);
+        EXPECT_EQ(Get(updates.back(), u"viewID"), "1005000");
+        EXPECT_EQ(Get(updates.back(), u"state"), status) << "the whole tree's";
+        EXPECT_EQ(Get(updates.back(), u"semanticError"), "");
+    }
+}
+
+TEST_F(Screens, WhatAnOlderDataSetLacksIsShownWithoutAValue) {
+    IVirtualMemory& memory = session->GetMemory(MemoryKind::Online);
+    constexpr size_t kLaterValues = 5;  // "SIL function" is the first one
+    const std::u16string all = memory.GetBuffer(false)->ToHexString();
+    for (const bool working : {false, true})
+        memory.GetBuffer(working)->FromHexString(all.substr(0, all.size() - 2 * kLaterValues));
+
+    EXPECT_THAT(Read(kOnline, kStatusMenu), AllOf(SizeIs(21u), Contains("SIL function: ")));
+    const std::u16string menu = u"//Entry[@assignedApplicationViewId='1005004']";
+    EXPECT_EQ(Get(Select(Layout(kOnline), menu).at(0), u"dataStatus"), "5");
+}
+
+// What the actuator's own menus don't use.
+class OtherMenus : public Screens {
+  protected:
+    std::string View(uint32_t id) {
+        const std::string xml = text::ToUtf8(
+            menus.GetLayoutDescriptionForView(session->GetUser(), u"Test.Control", MemoryKind::Offline, id));
+        constexpr std::string_view kStart = "layoutManager=\"SingleColumnLayout\"/>";  // of the first view
+        const size_t begin = xml.find(kStart) + kStart.size();
+        return xml.substr(begin, xml.find("</ApplicationArea>") - begin);
+    }
+
+    CMenuBuilder menus{*session->GetModel().GetParameters(), *session->GetModel().GetCommonServices(),
+                       session->GetModel().GetOperations()};
+};
+
+TEST_F(OtherMenus, PlaceTheirControlsInTwoColumns) {
+    menus.AddUIControl(u"Test.Control", true);
+    menus.BeginMenu(10, u"columns", u"Columns", true, 7);
+    menus.SetVerticalDivider(false);
+    menus.AddParameter(kValveTag, true, true, true, 5, 90, true);
+    menus.AddColumnBreak();
+    menus.AddParameter(kDeviceStatus, 0x80, true, false, false, -1, -1, false);
+    menus.AddRowBreak();
+    menus.AddMethodButton(u"zero_trim", true);
+    menus.AddMethodButton(u"return_to_normal", false);
+    menus.AddHiddenParameter(kBreakoutTorque, true, false, false, -1, -1, false);
+    menus.AddStaticText(u"Text", true);
+    menus.AddImage(u"valve.png");
+    menus.AddCustomDialog(3);
+    menus.EndMenu();
+
+    const auto place = [](const char* newRow, const char* column) {
+        return std::string("<Location newRow=\"") + newRow + "\" column=\"" + column + "\"/>";
+    };
+    EXPECT_EQ(
+        View(10),
+        "<GenericView viewId=\"10\" label=\"Columns\" layoutManager=\"DoubleColumnLayout\" "
+        "verticalDivider=\"0\" helpContextId=\"7\">"
+        "<FdtTextControl tag=\"41\" helpContextID=\"5\" autoSize=\"1\" stringLength=\"8\" enabled=\"0\" "
+        "showInstanceDatasetIcon=\"1\"><OverwriteSize controlWidth=\"90\"/>" +
+            place("1", "0") +
+            "</FdtTextControl><FdtBitControl bitMask=\"128\" tag=\"0\" showInstanceDatasetIcon=\"0\">"
+            "<BitEnumeratorList><BitEnumerator label=\"Device fault\" value=\"128\" status=\"ok\"/>"
+            "</BitEnumeratorList>" +
+            place("0", "1") + "</FdtBitControl><FdtButtonControl tag=\"zero_trim\" actionId=\"20008\">" +
+            place("1", "0") + "</FdtButtonControl><FdtStaticTextControl label=\"Text\" staticText=\"Text\">" +
+            place("0", "0") + "</FdtStaticTextControl><FdtImageControl tag=\"\" imagePath=\"valve.png\">" +
+            place("0", "0") + "</FdtImageControl><FdtCustomDialogControl tag=\"3\"/></GenericView>");
+}
+
+TEST_F(OtherMenus, ShowEachUserWhatIsMeantForHim) {
+    constexpr int32_t kOperator = 2, kAdministrator = 32;
+    menus.AddUIControl(u"Test.Control", false);
+    menus.BeginMenu(10, u"", u"all", true, -1);
+    menus.BeginMenu(11, u"", u"hidden", false, -1);
+    menus.EndMenu();
+    menus.BeginTabContainer(12, u"", u"tabs", true, -1);
+    menus.BeginTab(13, u"", u"tab", true, -1);
+    menus.AddCaption(u"In the tab", true);
+    menus.EndMenu();
+    menus.BeginTab(14, u"", u"hidden tab", false, -1);
+    menus.EndMenu();
+    menus.EndMenu();
+    menus.EndMenu();
+    menus.BeginMenu(20, u"", u"operator", true, -1);
+    menus.AddAccessBits(kOperator);
+    menus.EndMenu();
+    menus.BeginMenu(30, u"", u"administrator", true, -1);
+    menus.AddAccessBits(kAdministrator);
+    menus.EndMenu();
+
+    EXPECT_EQ(View(12),
+              "<TabbedContainer viewId=\"12\"><GenericView viewId=\"13\" label=\"tab\" "
+              "layoutManager=\"SingleColumnLayout\"><FdtCaptionControl label=\"In the tab\"/></GenericView>"
+              "</TabbedContainer>");
+    const auto shown = [this](std::u16string_view rights) {
+        CUserInfo user;
+        if (!rights.empty())
+            user.LoadFromXML(u"<FDT xmlns='x-schema:FDTUserInformationSchema.xml'><FDTUserInformation " +
+                             std::u16string(rights) + u"/></FDT>");
+        std::string labels;
+        for (const IXMLDOMNodePtr& entry :
+             Select(menus.GetLayoutDescription(user, u"Test.Control", MemoryKind::Offline), u"//Entry"))
+            labels += Get(entry, u"label") + " ";
+        return labels;
+    };
+    EXPECT_EQ(shown(u""), "all tabs ");
+    EXPECT_EQ(shown(u"userLevel='operator' administrator='0' oemService='0'"), "all tabs operator ");
+    EXPECT_EQ(shown(u"userLevel='observer' administrator='1' oemService='0'"), "all tabs administrator ");
+}
+
+}  // namespace
