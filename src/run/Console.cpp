@@ -42,7 +42,7 @@ void Console::EndProgress() {
 
 void Console::ShowMoment(std::u16string_view line) {
     const std::lock_guard lock(lock_);
-    if (isTerminal_) Replace(text::ToUtf8(line.substr(0, width_ - 1)));
+    if (isTerminal_) Replace(text::ToUtf8(line.substr(0, width_)));
 }
 
 void Console::Prompt(std::u16string_view question) {

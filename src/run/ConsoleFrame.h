@@ -9,6 +9,7 @@
 #include <string>
 
 #include "fdt/dtm/FdtInterfaceAccess.h"
+#include "fdt/dtm/FunctionControls.h"
 #include "fdt/dtm/SilentDTMStatus.h"
 #include "fdt/dtm/SilentFrame.h"
 #include "run/Console.h"
@@ -17,6 +18,7 @@ class CConsoleFrame final : public CSilentDTMStatus,
                             public CSilentDTMNotification,
                             public CSilentContainerServices,
                             public IControlNotifications,
+                            public IFunctionControls,
                             public IFdtInterfaceAccess {
   public:
     // The DTM is configured and has been given its parent channel, which may be called from any thread.
@@ -40,6 +42,9 @@ class CConsoleFrame final : public CSilentDTMStatus,
     void NotifyControl(std::u16string_view key, ControlNotification kind,
                        std::u16string_view payload) override;
     void NotifyAllControls(ControlNotification kind, std::u16string_view payload) override;
+    // There are no windows.
+    bool IsControlRegistered(std::u16string_view, int32_t) const override { return false; }
+    bool OpenActiveXRequest(const IFunction&) override { return false; }
 
   private:
     Console& console_;

@@ -42,8 +42,9 @@ std::optional<MethodAnswer> PersonAtTerminal::Answer(const MethodPage& page) {
     while (const std::optional<std::u16string> line = ReadAnswer(page)) {
         if (MoveValve(*line)) continue;
         if (const std::optional<MethodAnswer> answer = page.Interpret(*line)) return answer;
-        console_.Print(page.choices.empty() ? u"Press Enter for OK, or type \"cancel\"."
-                                            : u"Type the number of your choice, or \"cancel\".");
+        std::u16string hint =
+            page.choices.empty() ? u"Press Enter for OK" : u"Type the number of your choice";
+        console_.Print(hint += page.Has(u"cancel") ? u", or type \"cancel\"." : u".");
     }
     return std::nullopt;
 }

@@ -36,7 +36,7 @@ Session::Session(CConsoleFrame& frame, uint8_t pollingAddress, const Clock& cloc
     interfaces->hartAccess = &access_;
     model_.InitializeForDTM(std::move(interfaces), {OfflineUI, OnlineUI});
     user_.LoadFromXML(kUser);
-    functions_.Initialize(&frame, &frame, nullptr, this);
+    functions_.Initialize(&frame, &frame, &frame, this);
     AddUserInterfaces();
 
     if (saved) {
