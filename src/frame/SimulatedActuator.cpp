@@ -200,7 +200,7 @@ SimulatedActuator::Reply SimulatedActuator::Execute(uint8_t command, const Bytes
         if (std::ranges::any_of(memory_.at(48), std::identity()))
             reply.deviceStatus |= DeviceStatus::MoreStatusAvailable;
     }
-    if (wrong.moreStatusAvailable) reply.deviceStatus |= DeviceStatus::MoreStatusAvailable;
+    reply.deviceStatus |= wrong.deviceStatus;
     if (wrong.data) reply.data = *wrong.data;
     reply.data.resize(
         static_cast<size_t>(std::max(0, static_cast<int>(reply.data.size()) + wrong.extraBytes)));

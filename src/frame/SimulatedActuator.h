@@ -36,6 +36,7 @@ inline constexpr uint8_t NotImplemented = 64;
 }  // namespace ResponseCode
 
 namespace DeviceStatus {
+inline constexpr uint8_t Malfunction = 0x80;
 inline constexpr uint8_t ConfigurationChanged = 0x40;
 inline constexpr uint8_t MoreStatusAvailable = 0x10;
 inline constexpr uint8_t LoopCurrentFixed = 0x08;
@@ -50,8 +51,8 @@ struct Misbehaviour {
 
     std::optional<uint8_t> responseCode = {};  // an error means that the command isn't carried out either
     std::optional<uint8_t> communicationStatus = {};  // the request arrived garbled
-    bool moreStatusAvailable = false;
-    std::optional<uint8_t> answersAs = {};  // another command's number
+    uint8_t deviceStatus = 0;                         // bits that are set besides
+    std::optional<uint8_t> answersAs = {};            // another command's number
 
     std::optional<wire::Bytes> data = {};  // in place of the reply's own
     int extraBytes = 0;                    // below zero: the last ones are missing

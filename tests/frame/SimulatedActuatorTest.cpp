@@ -243,7 +243,10 @@ TEST_F(Actuator, MisbehavesAsTold) {
     actuator_.Misbehave({.command = 152, .times = 1, .communicationStatus = 0x88});
     actuator_.Misbehave({.command = 152, .times = 1, .responseCode = ResponseCode::UpdateFailure});
     actuator_.Misbehave({.command = 7, .answersAs = 8, .extraBytes = -1});
-    actuator_.Misbehave({.command = 16, .moreStatusAvailable = true, .data = Bytes{7}, .extraBytes = 1});
+    actuator_.Misbehave({.command = 16,
+                         .deviceStatus = DeviceStatus::MoreStatusAvailable,
+                         .data = Bytes{7},
+                         .extraBytes = 1});
     const Bytes password = {'x', 'y', 'z'};
     const Bytes before = Read(160);
 

@@ -37,9 +37,9 @@ class ActuatorSession : public testing::Test {
 
     std::ostringstream output;
     Console console{output, output};
-    const std::shared_ptr<SimulatedActuator> actuator = std::make_shared<SimulatedActuator>();
-    const com_ptr<SimulatedChannel> channel = MakeObject<SimulatedChannel>(SimulatedLine{actuator});
     ManualClock pauses;  // cost no time
+    const std::shared_ptr<SimulatedActuator> actuator = std::make_shared<SimulatedActuator>(0, pauses);
+    const com_ptr<SimulatedChannel> channel = MakeObject<SimulatedChannel>(SimulatedLine{actuator});
     LineMeter meter{pauses};
     CConsoleFrame frame{console, meter.Watch(channel)};
     std::unique_ptr<Session> session = std::make_unique<Session>(frame, 0, meter);

@@ -22,7 +22,7 @@ class ActuatorSessionThreads : public ActuatorSession {
             {.responseCode = ResponseCode::Busy},
             {.responseCode = DrawByte() & 0x7F},
             {.communicationStatus = DrawByte(0x80)},
-            {.moreStatusAvailable = true},
+            {.deviceStatus = DeviceStatus::MoreStatusAvailable},
             {.answersAs = DrawByte()},
             {.extraBytes = Draw(-30, 5)},
             {.losesHalfByte = true},

@@ -245,7 +245,9 @@ TEST_F(ActuatorSession, ATransferNeverGoesOnWithAnotherActuator) {
                                  << "command " << int{command} << ", " << isWithStatus << isTaken);
                     const uint8_t busy = isWithStatus ? 48 : command;
                     actuator->Misbehave({.command = busy, .times = 1, .responseCode = ResponseCode::Busy});
-                    actuator->Misbehave({.command = command, .moreStatusAvailable = isWithStatus});
+                    actuator->Misbehave(
+                        {.command = command,
+                         .deviceStatus = isWithStatus ? DeviceStatus::MoreStatusAvailable : uint8_t{0}});
                     bool hasHappened = false;
                     clock.happen = [&] {
                         if (std::exchange(hasHappened, true)) return;

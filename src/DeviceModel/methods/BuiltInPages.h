@@ -32,7 +32,7 @@ class CBuiltInDelay final : public CMessagePage {
 
     bool IsEndedBy(Answer answer) const override { return answer == Answer::Cancel; }
     uint32_t GetPeriod() const override { return 1000; }
-    bool IsCountdown() const override { return true; }
+    bool IsCountdown() const override { return secondsLeft_ >= 0; }
     bool HasRunOut() const override { return secondsLeft_ == 0; }
     std::u16string Tick() override;
 

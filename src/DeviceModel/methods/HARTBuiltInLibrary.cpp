@@ -17,6 +17,7 @@
 #include "foundation/DTMNotification.h"
 #include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
+#include "foundation/StringUtilities.h"
 #include "platform/text/Format.h"
 
 namespace {
@@ -57,10 +58,8 @@ void CHARTBuiltInLibrary::Communicate(const Location& here, Body&& body) {
     const CBaseException error = HoldErrors(here, [&] {
         for (uint32_t tries = 0; !body(); ++tries) {
             if (tries == CHARTBuiltInMasks::RetryLimit)
-                throw CBaseException(here,
-                                     text::Format(u"The number of retries is %d, it is exceeded",
-                                                  CHARTBuiltInMasks::RetryLimit),
-                                     {});
+                Abort(here, text::Format(GetLanguageText(u"METHOD_RETRIES_EXCEEDED"),
+                                         CHARTBuiltInMasks::RetryLimit));
             GetEnvironment().clock.Sleep(kRetryWait);
         }
     });
@@ -72,11 +71,15 @@ void CHARTBuiltInLibrary::Abort(const Location& here, std::u16string reason) con
     throw CBaseException(here, std::move(reason), {});
 }
 
+void CHARTBuiltInLibrary::CheckDeviceStatus(int32_t reasonsToAbort, const Location& here) const {
+    if (reasonsToAbort != 0)
+        Abort(here,
+              CStringUtilities::Trim(DescribeBits(StandardHartParameter::DeviceStatus, reasonsToAbort)));
+}
+
 void CHARTBuiltInLibrary::CheckAbortMasks(const CCommandIdentifier& command,
                                           const CDataExchangeStatus& status, const Location& here) const {
-    if (Meets(masks_.deviceStatusAbort, status.deviceStatus))
-        Abort(here, DescribeBits(StandardHartParameter::DeviceStatus,
-                                 status.deviceStatus & masks_.deviceStatusAbort));
+    CheckDeviceStatus(status.deviceStatus & masks_.deviceStatusAbort, here);
     if (status.isCommandResponse && Meets(masks_.responseCodeAbort, status.code))
         Abort(here, DescribeResponse(command.commandNumber, status.code));
     if (!status.isCommandResponse && Meets(masks_.communicationStatusAbort, status.code))
@@ -100,9 +103,7 @@ bool CHARTBuiltInLibrary::ReadMoreStatus(const CDataExchangeStatus& status, cons
 }
 
 bool CHARTBuiltInLibrary::JudgeMoreStatus(const CDataExchangeStatus& status, const Location& here) const {
-    if (Meets(masks_.moreStatusDeviceStatusAbort, status.deviceStatus))
-        Abort(here, DescribeBits(StandardHartParameter::DeviceStatus,
-                                 status.deviceStatus & masks_.moreStatusDeviceStatusAbort));
+    CheckDeviceStatus(status.deviceStatus & masks_.moreStatusDeviceStatusAbort, here);
     return !Meets(masks_.moreStatusDeviceStatusRetry, status.deviceStatus);
 }
 
@@ -132,7 +133,7 @@ void CHARTBuiltInLibrary::GetMoreStatus(StatusBytes& status, std::span<uint8_t> 
     }
     Communicate(here, [&] {
         if (!environment.communication.IsCommand48Supported())
-            throw CBaseException(here, u"Builtin GetMoreStatus is not supported", {});
+            Abort(here, GetLanguageText(u"METHOD_MORE_STATUS_NOT_SUPPORTED"));
         CDataExchangeStatus reply;
         const std::u16string bytes =
             environment.communication.ExecuteCommandUnchecked(kReadAdditionalStatus, reply);
@@ -180,9 +181,13 @@ void CHARTBuiltInLibrary::DisplayXmtrStatus(int32_t parameterId, int32_t value) 
 }
 
 void CHARTBuiltInLibrary::DisplayStatus(const std::u16string& text) {
-    // After a cancel nobody sees the page any more.
-    IDTMNotification* const frame = GetEnvironment().interfaces.dtmBase;
-    if (frame && GetRun().isAbortMethod && IsCancelled()) frame->SignalError(text);
     CBuiltInDisplayStatus page(GetCaption(), text);
-    ShowPageAndWait(page);
+    try {
+        ShowPageAndWait(page);
+    } catch (const cancel_exception&) {
+        // The control has gone, and nobody has seen the page.
+        IDTMNotification* const frame = GetEnvironment().interfaces.dtmBase;
+        if (frame && GetRun().isAbortMethod && IsCancelled()) frame->SignalError(text);
+        throw;
+    }
 }

@@ -59,6 +59,7 @@ class CHARTBuiltInLibrary : public CBuiltInLibraryBase {
     template <class Body>
     void Communicate(const Location& here, Body&& body);  // until the body answers true
     [[noreturn]] void Abort(const Location& here, std::u16string reason) const;
+    void CheckDeviceStatus(int32_t reasonsToAbort, const Location& here) const;
     void CheckAbortMasks(const CCommandIdentifier& command, const CDataExchangeStatus& status,
                          const Location& here) const;
     bool HasToBeRepeated(const CDataExchangeStatus& status) const;

@@ -31,7 +31,7 @@ class IMethod {
     virtual std::u16string GetHelp() const = 0;
     virtual void SetHelp(std::u16string_view key) = 0;
 
-    // What undoes the work of the run if it ends early. 0: added; 3: the list is full.
+    // What undoes the work of the run if it ends early. 0: added; 3: the list is full. Null raises.
     virtual int32_t AddAbortMethod(IMethod* method) = 0;
     virtual bool HasAbortMethods() const = 0;
     virtual bool IsRunAsAbortMethod() const = 0;  // the next run is one

@@ -53,20 +53,21 @@ std::u16string CMethodBase::Execute(std::u16string_view arguments, std::u16strin
     } catch (const method_abort_exception&) {
     } catch (const CBuiltInAbortException& abort) {
         endsAbortList = isAbortMethod && abort.code == CBuiltInAbortException::Code::EndAbortList;
+        environment_.commonServices.GetLogger()->Log(Severity::Warning, name_, abort.message);
     } catch (...) {
         LogCurrentException(name_, u"CMethodBase::Execute");
     }
     library_.EndRun();
     localVariables_.reset();
 
-    if (endsAbortList)
-        throw TextException("Abort method list processing is terminated by method_abort() builtin.");
-    if (!isFinished) RunAbortMethods();
+    if (!isFinished && !endsAbortList) RunAbortMethods();
     {
         const std::lock_guard lock(abortLock_);
         abortMethods_.clear();
         runningAbortMethod_ = nullptr;
     }
+    if (endsAbortList)
+        throw TextException("Abort method list processing is terminated by method_abort() builtin.");
     return result;
 }
 
@@ -105,16 +106,20 @@ void CMethodBase::ProcessAbort() const {
 // Abort methods
 
 int32_t CMethodBase::AddAbortMethod(IMethod* method) {
+    // Nothing may begin that nobody would undo.
+    if (!method) throw TextException("There is no such abort method.");
     const std::lock_guard lock(abortLock_);
     if (abortMethods_.size() == kMaxAbortMethods) return kListIsFull;
     abortMethods_.push_back(method);
     return kAdded;
 }
 
-void CMethodBase::RemoveAbortMethod(int32_t id) {
+bool CMethodBase::RemoveAbortMethod(int32_t id) {
     const std::lock_guard lock(abortLock_);
     const auto found = std::ranges::find(abortMethods_, id, &IMethod::GetId);
-    if (found != abortMethods_.end()) abortMethods_.erase(found);
+    if (found == abortMethods_.end()) return false;
+    abortMethods_.erase(found);
+    return true;
 }
 
 bool CMethodBase::HasAbortMethods() const {

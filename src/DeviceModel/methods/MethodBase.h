@@ -58,7 +58,7 @@ class CMethodBase : public IMethod {
     const CMethodEnvironment& GetEnvironment() const { return environment_; }
     IVirtualMemory& GetWorkingMemory() const { return *workingMemory_; }
     CMethodVariableVM& GetLocalVariables() const { return *localVariables_; }
-    void RemoveAbortMethod(int32_t id);  // the first of them
+    bool RemoveAbortMethod(int32_t id);  // the first of them; false: there is none
     [[noreturn]] void ProcessAbort() const;
 
   private:

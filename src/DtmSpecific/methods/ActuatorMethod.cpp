@@ -3,11 +3,13 @@
 #include "DeviceModel/methods/MethodStore.h"
 #include "DeviceModel/parameters/NumericValueWrapper.h"
 #include "DeviceModel/parameters/ValueScope.h"
+#include "DtmSpecific/methods/Procedures.h"
 
 namespace {
 
 constexpr CActuatorMethod::Parameter LoopCurrent = u"loopCurrent";
 constexpr CActuatorMethod::Parameter FixedCurrentLevel = u"fixed_current_level";
+constexpr auto Refused = CBuiltInLibraryBase::Entry::Refused;
 
 }  // namespace
 
@@ -48,8 +50,12 @@ int32_t CActuatorMethod::Ask(std::u16string_view text, std::u16string_view optio
 }
 
 void CActuatorMethod::Enter(std::u16string_view text, Parameter parameter) {
-    while (GetLibrary().GetDevVarValue(GetText(text), {}, parameter) !=
-           CBuiltInLibraryBase::Entry::Accepted) {
+    while (GetLibrary().GetDevVarValue(GetText(text), {}, parameter) == Refused) {
+    }
+}
+
+void CActuatorMethod::Enter(std::u16string_view text, const CParameterBase& localVariable) {
+    while (GetLibrary().GetLocalVarValue(GetText(text), {}, localVariable.GetName()) == Refused) {
     }
 }
 
@@ -70,8 +76,26 @@ uint8_t CActuatorMethod::FixCurrent(float level) {
     return FixEnteredCurrent();
 }
 
-// People see and enter the loop current; the command carries a value of its own.
+// The answer may get lost after the actuator has done it, so only a refusal leaves the abort methods as they
+// were.
 uint8_t CActuatorMethod::FixEnteredCurrent() {
+    const bool isFirst = RemoveAbortMethod(Procedures::ReturnToNormal);
+    if (isFirst) AddAbort(Procedures::LeaveFixedCurrentMode);
+    const uint8_t response = SendCurrentLevel();
+    if (isFirst && response != Done) {
+        RemoveAbortMethod(Procedures::LeaveFixedCurrentMode);
+        AddAbort(Procedures::ReturnToNormal);
+    }
+    return response;
+}
+
+uint8_t CActuatorMethod::ReleaseCurrent() {
+    GetLibrary().AssignValue(LoopCurrent, 0);
+    return SendCurrentLevel();
+}
+
+// People see and enter the loop current; the command carries a value of its own.
+uint8_t CActuatorMethod::SendCurrentLevel() {
     float level = 0;
     {
         const ValueScope scope(GetValues());

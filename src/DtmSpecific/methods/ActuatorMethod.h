@@ -24,18 +24,22 @@ class CActuatorMethod final : public CHARTMethodBase {
     void PutMessage(std::u16string_view text);
     void Wait(int32_t seconds, std::u16string_view text);
     int32_t Ask(std::u16string_view text, std::u16string_view options, Shown values = {});
-    void Enter(std::u16string_view text, Parameter parameter);  // again until the entry is accepted
+    // Both ask again until the entry is accepted.
+    void Enter(std::u16string_view text, Parameter parameter);
+    void Enter(std::u16string_view text, const CParameterBase& localVariable);
 
     // Commands. The body judges the response code.
     static constexpr uint8_t Done = 0;
     uint8_t Send(int32_t command);
     void ShowResponse(int32_t command, uint8_t responseCode);
-    uint8_t FixCurrent(float level);  // in mA; 0 lets the loop current follow the valve again
-    uint8_t FixEnteredCurrent();      // at the level that `loopCurrent` holds
+    // The loop current at a level in mA, or at the one that `loopCurrent` holds. From then on an early end
+    // lets it follow the valve again.
+    uint8_t FixCurrent(float level);
+    uint8_t FixEnteredCurrent();
+    uint8_t ReleaseCurrent();
 
     // The end. Abort methods run in the order in which they were added, unless the body returns.
     void AddAbort(int32_t id);
-    void RemoveAbort(int32_t id) { RemoveAbortMethod(id); }
     [[noreturn]] void Abort() { ProcessAbort(); }
     [[noreturn]] void GiveUp();  // after telling that the last response ended it
 
@@ -50,6 +54,7 @@ class CActuatorMethod final : public CHARTMethodBase {
   private:
     std::u16string Run(std::u16string_view, IMethod*) override;
     std::u16string GetText(std::u16string_view key);
+    uint8_t SendCurrentLevel();
 
     Body body_;
     size_t textLength_;

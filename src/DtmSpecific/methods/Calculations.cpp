@@ -1,6 +1,5 @@
 // Values that follow from others. They change the memory only; nothing is sent, and no page is shown.
-#include "DeviceModel/parameters/EnumParameter.h"
-#include "DeviceModel/parameters/NumericParameter.h"
+#include "DeviceModel/parameters/NumericValueWrapper.h"
 #include "DeviceModel/parameters/ValueScope.h"
 #include "DtmSpecific/methods/ActuatorMethod.h"
 #include "DtmSpecific/methods/Procedures.h"
@@ -14,8 +13,12 @@ uint32_t Get(const CActuatorMethod& method, Parameter parameter) {
     return method.At(parameter).GetValueWrapper()->GetUInt();
 }
 
+// What follows from the user's edits is there already, and belongs to them. Anything new isn't an edit.
 void Set(const CActuatorMethod& method, Parameter parameter, double value) {
-    method.At(parameter).GetValueWrapper()->SetFloat(static_cast<float>(value));
+    auto& result = dynamic_cast<CNumericValueWrapper&>(*method.At(parameter).GetValueWrapper());
+    if (result.GetDouble() == value) return;
+    result.SetNumber(value);
+    result.CopyWorkingToMain();
 }
 
 }  // namespace
@@ -45,10 +48,7 @@ void Procedures::force_digit_bit(CActuatorMethod& method) {
     const uint32_t position = Get(method, u"force_digital_position_input");
     const uint32_t commands = Get(method, u"Force_Digital_command");
     if (position > 1 || commands > 1) return;
-    dynamic_cast<CEnum8Parameter&>(method.At(u"Hart_control_mode"))
-        .SetValue(commands   ? kDigitalCommands
-                  : position ? kDigitalPosition
-                             : kAnalog);
+    Set(method, u"Hart_control_mode", commands ? kDigitalCommands : position ? kDigitalPosition : kAnalog);
 }
 
 void Procedures::no_limit(CActuatorMethod& method) {

@@ -2,7 +2,6 @@
 #include "DeviceModel/parameters/ParameterFactory.h"
 #include "DtmSpecific/methods/ActuatorMethod.h"
 #include "DtmSpecific/methods/Procedures.h"
-#include "foundation/LanguageSupport.h"
 
 // Drives the loop current to levels that a meter can check.
 void Procedures::transmitter_loop_test(CActuatorMethod& method) {
@@ -12,7 +11,6 @@ void Procedures::transmitter_loop_test(CActuatorMethod& method) {
     method.Acknowledge(u"remove_loop_from_auto");
     method.AddAbort(ReturnToNormal);
 
-    bool isFixed = false;
     for (;;) {
         uint8_t response = 0;
         switch (method.Ask(u"choose_analog_output_level", u"choices_4_20_other_end")) {
@@ -30,11 +28,6 @@ void Procedures::transmitter_loop_test(CActuatorMethod& method) {
                 method.Abort();
         }
         if (response == CActuatorMethod::Done) {
-            if (!isFixed) {
-                method.RemoveAbort(ReturnToNormal);
-                method.AddAbort(LeaveFixedCurrentMode);
-                isFixed = true;
-            }
             method.Acknowledge(u"fld_dev_otpt_fixed", {CActuatorMethod::Parameter(u"loopCurrent")});
         } else {
             method.ShowResponse(40, response);
@@ -47,7 +40,7 @@ void Procedures::leave_fixed_current_mode(CActuatorMethod& method) {
     method.GetMasks().IgnoreAllResponseCodes();
     for (;;) {
         method.Wait(3, u"return_fld_dev_to_orig_otpt");
-        const uint8_t response = method.FixCurrent(0);
+        const uint8_t response = method.ReleaseCurrent();
         if (response == CActuatorMethod::Done) break;
         method.ShowResponse(40, response);
     }
@@ -64,15 +57,13 @@ void Procedures::warning_message(CActuatorMethod& method) {
 
 // Makes the actuator draw attention to itself.
 void Procedures::makeItSquawk(CActuatorMethod& method) {
-    CParameterFactory(method.GetLocalVariables(), nullptr)
-        .CreateNumericParameter(0, u"count", DataType::Int16);
-    auto& count = dynamic_cast<CInt16Parameter&>(*method.GetLocalVariables().GetNumericParameter(u"count"));
+    auto& count = dynamic_cast<CInt16Parameter&>(*CParameterFactory(method.GetLocalVariables(), nullptr)
+                                                      .CreateNumericParameter(0, u"count", DataType::Int16));
     count.SetValue(5);
     for (;;) {
         switch (method.Ask(u"begin_squawk", u"choices_number_squawk_exit")) {
             case 0:
-                method.GetLibrary().GetLocalVarValue(GetLanguageText(u"change_number_of_squawks"), {},
-                                                     u"count");
+                method.Enter(u"change_number_of_squawks", count);
                 break;
             case 1:
                 for (int16_t done = 0; done < count.GetValue(); ++done) {

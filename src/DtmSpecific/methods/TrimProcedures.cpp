@@ -40,8 +40,6 @@ void TrimOutput(CActuatorMethod& method, std::u16string_view announcement, float
         method.ShowResponse(40, response);
         method.GiveUp();
     }
-    method.RemoveAbort(Procedures::ReturnToNormal);
-    if (!method.HasAbortMethods()) method.AddAbort(Procedures::LeaveFixedCurrentMode);
     for (bool isTrimmed = false; !isTrimmed;) {
         method.Enter(u"enter_meter_value", u"loopCurrent");
         const uint8_t trimmed = method.Send(command);

@@ -1,0 +1,365 @@
+// The actuator's procedures, run as people run them: page by page, down to the wire.
+#include <thread>
+
+#include "DtmSpecific/methods/MethodTable.h"
+#include "run/MethodSession.h"
+
+namespace {
+
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+// A page that waits; what is typed then, and what happens before.
+struct Turn {
+    std::string page;
+    std::u16string typed = u"";
+    std::function<void()> before = [] {};
+};
+struct Conversation {
+    std::u16string method;
+    std::vector<Turn> turns;
+};
+
+class Methods : public MethodSession {
+  protected:
+    // All procedures, one after the other.
+    std::vector<Conversation> GetConversations() {
+        const Turn start = {Say(u"METHOD_START_SCREEN_NOTE")};
+        const Turn toManual = {Say(u"remove_loop_from_auto")};
+        const Turn toAutomatic = {Say(u"loop_may_be_returned_to_auto")};
+        const auto toAutomaticAt = [&](double current) {
+            return Turn{toAutomatic.page, u"", MeterReads(current)};
+        };
+        return {
+            {u"transmitter_loop_test",
+             {{start.page, u"", Open(50)},
+              toManual,
+              {Say(u"choose_analog_output_level"), u"1"},
+              {Say(u"fld_dev_otpt_fixed", {u"4.000"}), u"", MeterReads(4.06)},
+              {Say(u"choose_analog_output_level"), u"2"},
+              {Say(u"fld_dev_otpt_fixed", {u"20.000"}), u"", MeterReads(19.91)},
+              {Say(u"choose_analog_output_level"), u"3"},
+              {Say(u"loop_output"), u"thirty"},
+              {Say(u"loop_output"), u"30"},
+              {Say(u"passed_parameter_too_large"), u"", MeterReads(19.91)},
+              {Say(u"choose_analog_output_level"), u"4"},
+              toAutomaticAt(11.985)}},
+            {u"transmitter_dac_trim",
+             {start,
+              toManual,
+              {Say(u"connect_reference_meter")},
+              {Say(u"setting_fld_dev_4_ma")},
+              {Say(u"enter_meter_value"), u"7", MeterReads(4.06)},
+              {Say(u"passed_parameter_too_large")},
+              {Say(u"enter_meter_value"), u"4.1"},
+              {Say(u"fld_dev_otpt_equal_ref_meter", {u"4.000"}), u"2", MeterReads(3.96)},
+              {Say(u"enter_meter_value"), u"3.96"},
+              {Say(u"fld_dev_otpt_equal_ref_meter", {u"4.000"}), u"1", MeterReads(4)},
+              {Say(u"setting_fld_dev_20_ma")},
+              {Say(u"enter_meter_value"), u"19.91", MeterReads(19.91)},
+              {Say(u"fld_dev_otpt_equal_ref_meter", {u"20.000"}), u"1", MeterReads(20)},
+              toAutomaticAt(12)}},
+            {u"applied_rerange",
+             {start,
+              toManual,
+              {Say(u"set_the"), u"1"},
+              {Say(u"apply_new_4ma_input")},
+              {Say(u"current_applied_process_val", {u"50.0", u"%"}), u"2", Open(10)},
+              {Say(u"current_applied_process_val", {u"60.0", u"%"}), u"1"},
+              {Say(u"set_the"), u"2"},
+              {Say(u"apply_new_20ma_input")},
+              {Say(u"current_applied_process_val", {u"60.0", u"%"}), u"1"},
+              {Say(u"applied_value_too_low")},
+              {Say(u"set_the"), u"2"},
+              {Say(u"apply_new_20ma_input"), u"", Open(30)},
+              {Say(u"current_applied_process_val", {u"90.0", u"%"}), u"1"},
+              {Say(u"set_the"), u"3"},
+              toAutomaticAt(20)}},
+            {u"zero_trim",
+             {start,
+              toManual,
+              {Say(u"this_will_affect_snsr_cal")},
+              {Say(u"apply_0_input_to_snsr")},
+              {Say(u"applied_value_too_high")},
+              {Say(u"zero_the_input_and_try_again"), u"1"},
+              {Say(u"apply_0_input_to_snsr"), u"", Close(87)},
+              toAutomatic}},
+            {u"device_self_test",
+             {start,
+              toManual,
+              {Say(u"about_to_perform_limited_selftest")},
+              {Say(u"performing_selftest")},
+              {Say(u"self_test_ok")},
+              toAutomatic}},
+            {u"device_self_test",
+             {start,
+              toManual,
+              {Say(u"about_to_perform_limited_selftest")},
+              {Say(u"performing_selftest"), u"", [this] { actuator->Break(0x05); }},
+              {Say(u"device_specific_status_0_1_BitEnumDescr")},
+              {Say(u"device_specific_status_0_4_BitEnumDescr")},
+              toAutomatic}},
+            {u"device_master_reset",
+             {start,
+              toManual,
+              {Say(u"about_to_perform_device_reset")},
+              {Say(u"device_reset_in_progress")},
+              {Say(u"device_reset_ok")},
+              toAutomatic}},
+            {u"makeItSquawk",
+             {start,
+              {Say(u"begin_squawk"), u"1"},
+              {Say(u"change_number_of_squawks"), u"twice"},
+              {Say(u"change_number_of_squawks"), u"2"},
+              {Say(u"begin_squawk"), u"2"},
+              {Say(u"begin_squawk"), u"3", [this] { EXPECT_EQ(actuator->GetSquawkCount(), 2u); }}}},
+            {u"device_variable_trim",
+             {start,
+              toManual,
+              {Say(u"this_will_affect_snsr_cal")},
+              {Say(u"connect_reference_meter_trim_dv")},
+              {Say(u"select_fld_dev_var_snsr_trim"), u"2"},
+              {Say(u"Command_not_implemented")},
+              toAutomatic}},
+            {u"device_variable_trim_reset",
+             {start,
+              toManual,
+              {Say(u"this_will_affect_snsr_cal")},
+              {Say(u"select_fld_dev_var_snsr_trim"), u"2"},
+              {Say(u"Command_not_implemented")},
+              toAutomatic}},
+            {u"leave_fixed_current_mode", {start, toAutomatic}},
+            {u"return_to_normal", {start, toAutomatic}},
+            {u"warning_message", {start, {Say(u"remove_from_auto_befor_send")}}},
+            {u"trim_warning", {start, {Say(u"trim_not_complete")}}},
+            {u"no_limit", {start}},
+            {u"calc_position", {start}},
+            {u"calc_input_analog_signal", {start}},
+            {u"calc_reverse_delay_time", {start}},
+            {u"calc_running_time", {start}},
+            {u"calc_partial_running_time", {start}},
+            {u"force_digit_bit", {}},
+        };
+    }
+
+    void Run(std::u16string_view method, const MethodDialog::Person& person) {
+        MethodSession::Run(Operations(), method, person);
+        EXPECT_FALSE(IsCurrentFixed());
+    }
+
+    IOperations& Operations() { return *session->GetModel().GetOperations(); }
+    bool IsCurrentFixed() { return actuator->Execute(0).deviceStatus & DeviceStatus::LoopCurrentFixed; }
+
+    std::function<void()> MeterReads(double current) {
+        return [=, this] { EXPECT_NEAR(actuator->ReadMeter(), current, 0.001); };
+    }
+    std::function<void()> Open(uint32_t percent) { return Move(&SimulatedActuator::Open, percent); }
+    std::function<void()> Close(uint32_t percent) { return Move(&SimulatedActuator::Close, percent); }
+
+  private:
+    std::function<void()> Move(void (SimulatedActuator::*direction)(), uint32_t percent) {
+        return [=, this] {
+            (*actuator.*direction)();
+            pauses.Sleep(300 * percent);
+            actuator->Stop();
+        };
+    }
+};
+
+TEST_F(Methods, AllDoTheirWorkAndSayWhatTheActuatorRefuses) {
+    std::set<std::u16string> methods;
+    for (const auto& [method, turns] : GetConversations()) {
+        SCOPED_TRACE(text::ToUtf8(method));
+        methods.insert(method);
+        auto turn = turns.begin();
+        Run(method, [&](const MethodPage& page) -> std::optional<MethodAnswer> {
+            if (page.IsCountdown()) return std::nullopt;
+            const std::string text = text::ToUtf8(page.text);
+            if (turn == turns.end()) {
+                ADD_FAILURE() << "Nobody expects \"" << text << '"';
+                return MethodAnswer{u"cancel"};
+            }
+            EXPECT_THAT(text, HasSubstr(turn->page));
+            turn->before();
+            return page.Interpret((turn++)->typed);
+        });
+        EXPECT_EQ(turn, turns.end()) << turn->page;
+    }
+    EXPECT_EQ(methods.size(), std::size(Procedures::Methods));
+    EXPECT_EQ(TakeOutput(), "");
+}
+
+// Whatever happens to the actuator's answers, it gets its loop current back, or the user hears that it
+// didn't.
+TEST_F(Methods, AFixedCurrentIsReleasedWhateverWentWrong) {
+    constexpr uint8_t kFixCurrent = 40;
+    const struct {
+        const char* what;
+        std::function<void()> atStart;
+        std::function<void()> whileFixed;
+        std::string told;
+        std::vector<uint8_t> commands;
+    } cases[] = {
+        {"the answer is lost",
+         [&] { actuator->Misbehave({.command = kFixCurrent, .times = 1, .answersAs = 2}); },
+         [] {},
+         Say(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC"),
+         {kFixCurrent, kFixCurrent}},
+        {"the request is lost",
+         [&] { actuator->Misbehave({.command = kFixCurrent, .times = 1, .losesConnection = true}); },
+         [] {},
+         Say(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC"),
+         {kFixCurrent, kFixCurrent}},
+        {"the request is refused",
+         [&] {
+             actuator->Misbehave(
+                 {.command = kFixCurrent, .times = 1, .responseCode = ResponseCode::WriteProtected});
+         },
+         [] {},
+         Say(u"in_write_protect_mode"),
+         {kFixCurrent}},
+        {"another actuator may have taken its place",
+         [] {},
+         [&] { channel->EndConnections(); },
+         Say(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC"),
+         {kFixCurrent, kFixCurrent}},
+        {"the actuator is busy for a while", [] {},
+         [&] {
+             actuator->Misbehave({.command = kFixCurrent, .times = 30, .responseCode = ResponseCode::Busy});
+         },
+         Say(u"busy"), std::vector<uint8_t>(32, kFixCurrent)},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.what);
+        test.atStart();
+        actuator->TakeCommands();
+        std::string heard;
+        bool isFixed = false;
+        Run(u"transmitter_loop_test", [&](const MethodPage& page) -> std::optional<MethodAnswer> {
+            if (page.IsCountdown()) return std::nullopt;
+            heard += text::ToUtf8(page.text);
+            if (!page.choices.empty()) return page.Interpret(isFixed ? u"1" : u"2");
+            if (page.text.find(u"20.000 mA") != page.text.npos) {
+                isFixed = true;
+                test.whileFixed();
+            }
+            return page.Interpret(u"");
+        });
+        EXPECT_THAT(heard + TakeOutput(), HasSubstr(test.told));
+        std::vector<uint8_t> commands = actuator->TakeCommands();
+        std::erase_if(commands, [](uint8_t command) { return command != kFixCurrent; });
+        EXPECT_EQ(commands, test.commands);
+        actuator->Behave();
+    }
+}
+
+TEST_F(Methods, CalculationsFollowTheDeviceAndAreNoEdits) {
+    IVirtualMemory& online = session->GetMemory(MemoryKind::Online);
+    const auto at = [&](Catalogue::ParameterId id) { return online.GetPrimitiveParameter(id); };
+    struct Given {
+        Catalogue::ParameterId id;
+        std::vector<uint8_t> bytes;
+    };
+    const struct {
+        std::u16string method;
+        std::vector<Given> given;
+        Catalogue::ParameterId result;
+        double expected;
+    } cases[] = {
+        {u"calc_position",
+         {{u"actuator_position_01percent_of_opening", {3, 0}},
+          {u"actuator_position_01percent_of_opening2", {0xE8}}},
+         u"actuator_position_01percent_of_opening_float",
+         100},
+        {u"calc_input_analog_signal", {{u"analog_signal", {255}}}, u"analog_signal_float", 19.89000129699707},
+        {u"calc_input_analog_signal", {{u"analog_signal", {0}}}, u"analog_signal_float", 0},
+        {u"force_digit_bit",
+         {{u"force_digital_position_input", {1}}, {u"Force_Digital_command", {0}}},
+         u"Hart_control_mode",
+         1},
+        {u"force_digit_bit", {{u"Force_Digital_command", {1}}}, u"Hart_control_mode", 2},
+        {u"no_limit", {{u"open_breakout_torque_setting_var", {101}}}, u"no_limit_ascii", 1},
+        {u"no_limit", {{u"open_breakout_torque_setting_var", {100}}}, u"no_limit_ascii", 0},
+    };
+    for (const auto& test : cases) {
+        for (const auto& [id, bytes] : test.given)
+            online.SetValueBytes(id, bytes);
+        online.GetBufferAdministration()->UpdateBeneathEdits(false);
+        Run(test.method, [](const MethodPage& page) { return page.Interpret(u""); });
+        EXPECT_EQ(at(test.result)->GetValueWrapper()->GetDouble(), test.expected);
+        EXPECT_THAT(online.GetModifiedParameterIds(), IsEmpty());
+    }
+}
+
+class MethodsThreads : public Methods {
+  protected:
+    enum class Moment { PageByPerson, PageFromOutside, Exchange };
+
+    // Cancels at the method's n-th page or exchange, which is the first one for 0. False: there are fewer.
+    bool RunAndCancel(const Conversation& conversation, Moment moment, int n) {
+        const auto& [method, turns] = conversation;
+        const std::u16string caption = GetLanguageText(Operations().GetMethodByName(method)->GetLabel());
+        bool isCancelled = false;
+        std::atomic<bool> isControlClosed = false;
+        const auto closeControl = [&] {
+            isCancelled = isControlClosed = true;
+            pauses.SetRealWait(0);
+            EXPECT_TRUE(Operations().CancelMethod());
+        };
+        int exchanges = 0;
+        channel->React([&](ChannelCall call) {
+            if (moment == Moment::Exchange && call == ChannelCall::Transaction && exchanges++ == n)
+                closeControl();
+            return Reaction::Answer;
+        });
+        pauses.SetRealWait(moment == Moment::Exchange ? 0 : 2);  // for the person to catch a countdown
+        int pages = 0;
+        auto turn = turns.begin();
+        Run(method, [&](const MethodPage& page) -> std::optional<MethodAnswer> {
+            const bool isNow = moment != Moment::Exchange && page.caption == caption && pages++ >= n;
+            if (isNow && moment == Moment::PageFromOutside && !isControlClosed) closeControl();
+            if (isControlClosed) return std::nullopt;
+            const bool isOver = turn == turns.end();
+            if ((isNow || isOver) && page.Has(u"cancel")) {
+                isCancelled |= isNow;
+                return page.Interpret(u"cancel");
+            }
+            if (page.IsCountdown()) return std::nullopt;
+            return page.Interpret(isOver ? u"" : (turn++)->typed).value_or(MethodAnswer{u"ok"});
+        });
+        return isCancelled;
+    }
+};
+
+// Each time the method ends, the loop current follows the valve again, and the next method starts as usual.
+TEST_F(MethodsThreads, AllCanBeCancelledAtAnyMoment) {
+    int cancelled = 0;
+    for (const Conversation& conversation : GetConversations()) {
+        for (const Moment moment : {Moment::PageByPerson, Moment::PageFromOutside, Moment::Exchange}) {
+            for (int n = 0; RunAndCancel(conversation, moment, n); ++n) {
+                ++cancelled;
+                int pages = 0;
+                Run(u"warning_message", [&](const MethodPage& page) {
+                    ++pages;
+                    return page.Interpret(u"");
+                });
+                EXPECT_EQ(pages, 2) << text::ToUtf8(conversation.method) << ", " << static_cast<int>(moment)
+                                    << ", " << n;
+            }
+        }
+    }
+    EXPECT_GT(cancelled, 200);
+}
+
+TEST_F(MethodsThreads, ACancelRightAfterTheStartCounts) {
+    for (int i = 0; i < 50; ++i) {
+        const HANDLE ended = session->Start(
+            [&] { Operations().ExecuteMethodByName(u"transmitter_loop_test", MethodDialog::Key); });
+        while (!Operations().IsMethodRunning())
+            std::this_thread::yield();
+        EXPECT_TRUE(Operations().CancelMethod());
+        EXPECT_TRUE(WaitForSingleObjectPumpingMessages(ended, 10'000));
+    }
+}
+
+}  // namespace
