@@ -18,6 +18,10 @@ const std::string kAddress7 = Text(
     u"<BusInformation xmlns=\"x-schema:DTMParameterSchema.xml\"><SlaveAddress slaveAddress=\"7\"/>"
     u"</BusInformation>");
 
+constexpr std::u16string_view kNewerValve =
+    u"<fdt:DtmDeviceType xmlns:fdt='x-schema:FDTDataTypesSchema.xml'>"
+    u"<fdt:VersionInformation name='Valve' version='2'/></fdt:DtmDeviceType>";
+
 TEST(PersistenceManager, AsksTheFrameForTheLockOnce) {
     Dtm dtm;
     dtm.InitNew();
@@ -135,6 +139,78 @@ TEST(PersistenceManager, AFailureWhilePublishingCostsNoChangeAndNoCopy) {
     part.onWrite = [] {};
     dtm.dataSet.Publish(false, false);
     EXPECT_THAT(dtm.Save(), HasSubstr(Text(u"V-3")));
+
+    // Or a part calls the frame, and that publishes from inside.
+    CStringObject last;
+    dtm.dataSet.RegisterPersistentObject(last);
+    part.onWrite = [&, isFirst = true]() mutable {
+        if (!std::exchange(isFirst, false)) return;
+        dtm.tag.SetValue(u"V-4");
+        dtm.dataSet.Publish(false, false);
+        last.SetValue(u"last");
+    };
+    dtm.dataSet.Publish(false, true);
+    EXPECT_THAT(dtm.Save(), HasSubstr(Text(u"V-4")));
+    dtm.dataSet.Publish(false, false);
+    EXPECT_THAT(dtm.Save(), HasSubstr(Text(u"last")));
+}
+
+// A frame may come back in from every call: while it saves, is told something or is asked for the lock.
+struct DtmOfARestlessFrame final : Dtm {
+    bool LockDataSet() override {
+        Dtm::LockDataSet();
+        if (onLock) std::exchange(onLock, nullptr)();
+        return true;
+    }
+    void SignalParameterChanged() override {
+        Dtm::SignalParameterChanged();
+        if (onSaved) std::exchange(onSaved, nullptr)();
+    }
+    void ChangeTag(std::u16string_view value) {
+        tag.SetValue(value);
+        LockPublishUnlockSequence();
+    }
+    std::function<void()> onLock, onSaved;  // the first time
+};
+
+TEST(PersistenceManager, WhatHappensDuringASaveIsSavedNext) {
+    DtmOfARestlessFrame dtm;
+    dtm.InitNew();
+    dtm.dataSet.Publish(false, true);
+    const std::string first = dtm.Save();
+
+    // The first stream gets one copy, however many are made meanwhile.
+    const auto storage = MakeObject<Storage>();
+    storage->atOnce = 100;
+    storage->onFirstWrite = [&] {
+        EXPECT_EQ(dtm.Save(), first);
+        dtm.ChangeTag(u"a longer one");
+    };
+    dtm.dataSet.Save(storage, true);
+    EXPECT_EQ(storage->Bytes(), first);
+    EXPECT_TRUE(dtm.dataSet.IsDirty());
+
+    // The lock that a new change has taken stays until that is saved.
+    dtm.onSaved = [&] { dtm.ChangeTag(u"V-3"); };
+    dtm.TakeCalls();
+    EXPECT_THAT(dtm.Save(), HasSubstr(Text(u"a longer one")));
+    EXPECT_THAT(dtm.TakeCalls(), ElementsAre("saved", "save", "save"));
+    EXPECT_THAT(dtm.Save(), HasSubstr(Text(u"V-3")));
+    EXPECT_THAT(dtm.TakeCalls(), ElementsAre("saved", "unlock"));
+}
+
+TEST(PersistenceManager, ALockTakenWhileTheFrameIsAskedForItPassesOn) {
+    DtmOfARestlessFrame dtm;
+    dtm.InitNew();
+    dtm.onLock = [&] { dtm.ChangeTag(u"V-2"); };
+    ASSERT_TRUE(dtm.dataSet.LockDataSet());
+    dtm.Save();  // as it was asked to from inside
+    dtm.TakeCalls();
+    dtm.tag.SetValue(u"V-3");
+    dtm.dataSet.Publish(true, false);
+    dtm.dataSet.UnlockDataSet();
+    dtm.Save();
+    EXPECT_THAT(dtm.TakeCalls(), ElementsAre("save", "save", "saved", "unlock"));
 }
 
 TEST(PersistenceManager, LoadsWhatAnyVersionHasStored) {
@@ -190,6 +266,17 @@ TEST(PersistenceManager, FindsWhereTheStreamBegins) {
     EXPECT_EQ(dtm.Save(), bytes);
 }
 
+TEST(PersistenceManager, TakesStreamsThatMoveFewBytesAtATime) {
+    Dtm dtm;
+    const std::string bytes = Header(1, 1) + Text(kValve) + Text(u"V-7");
+    const auto source = MakeObject<Storage>(bytes), target = MakeObject<Storage>();
+    source->atOnce = target->atOnce = 3;
+    dtm.dataSet.Load(source);
+    EXPECT_EQ(dtm.tag.WriteToXML(), u"V-7");
+    dtm.dataSet.Save(target, true);
+    EXPECT_EQ(target->Bytes(), bytes);
+}
+
 TEST(PersistenceManager, RefusesWhatItCannotLoadBeforeAnythingChanges) {
     const std::string good = Header(3, 2) + Text(kValve) + U32(1) + U32(1) + Text(u"V-7") + kAddress7;
     const std::string pump = Text(
@@ -214,6 +301,12 @@ TEST(PersistenceManager, RefusesWhatItCannotLoadBeforeAnythingChanges) {
         EXPECT_EQ(dtm.Save(), good);
         EXPECT_EQ(dtm.tag.WriteToXML(), u"V-7");
     }
+    Dtm dtm;  // that is set up, as how much there is without a header shows from its parts
+    dtm.InitNew();
+    EXPECT_EQ(dtm.Load(pump + Text(u"V-7")).substr(0, 3), "575");
+    EXPECT_EQ(dtm.Load(Text(kNewerValve) + Text(u"V-7")).substr(0, 3), "550");
+    EXPECT_EQ(dtm.deviceType.WriteToXML(), kValve);
+
     Dtm zombie;
     zombie.SetState(DTMState::Zombie, true, u"");
     EXPECT_EQ(zombie.Load(good), "525 Reload in state Zombie not allowed!");

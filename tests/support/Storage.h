@@ -1,10 +1,13 @@
-// What a frame stores a data set in: bytes that it hands back, or a disk that is full after so many.
+// What a frame stores a data set in: bytes that it hands back, all or a few at a time, or a disk that is full
+// after so many.
 #pragma once
 
 #include <algorithm>
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "platform/com/Stream.h"
 
@@ -15,14 +18,19 @@ class Storage final : public ComObject<IStream> {
 
     const std::string& Bytes() const { return bytes_; }
 
+    uint32_t atOnce = UINT32_MAX;
+    std::function<void()> onFirstWrite;
+
     HRESULT Read(void* bytes, uint32_t count, uint32_t* read) override {
-        *read = static_cast<uint32_t>(
-            bytes_.copy(static_cast<char*>(bytes), count, std::min(position_, bytes_.size())));
+        *read = static_cast<uint32_t>(bytes_.copy(static_cast<char*>(bytes), std::min(count, atOnce),
+                                                  std::min(position_, bytes_.size())));
         position_ += *read;
         return S_OK;
     }
     HRESULT Write(const void* bytes, uint32_t count, uint32_t* written) override {
-        *written = static_cast<uint32_t>(std::min<size_t>(count, room_ - std::min(room_, position_)));
+        if (onFirstWrite) std::exchange(onFirstWrite, nullptr)();
+        *written = static_cast<uint32_t>(
+            std::min<size_t>(std::min(count, atOnce), room_ - std::min(room_, position_)));
         bytes_.resize(std::max(bytes_.size(), position_ + *written));
         bytes_.replace(position_, *written, static_cast<const char*>(bytes), *written);
         position_ += *written;

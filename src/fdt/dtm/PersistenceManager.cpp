@@ -46,12 +46,11 @@ void CPersistenceManager::Initialize(IDTMStatus* status, IDTMNotification* notif
 
 bool CPersistenceManager::LockDataSet() {
     const CScopedLock hold(&lockLock_);
-    if (isUnlockPending_) {  // the frame's lock passes on
-        isUnlockPending_ = false;
-        return true;
-    }
     if (lockCount_ == 0 && !container_->LockDataSet()) return false;
-    ++lockCount_;
+    if (isUnlockPending_)  // the frame's lock passes on
+        isUnlockPending_ = false;
+    else
+        ++lockCount_;
     return true;
 }
 
@@ -126,7 +125,11 @@ void CPersistenceManager::Publish(bool notify, bool force) {
 
 // Each part is told that it counts as stored before its text is taken: what another thread changes in between
 // is then published once more instead of never.
+//
+// A part may call the frame, which may publish or load from inside. Its copy stays: ours begins with older
+// texts.
 void CPersistenceManager::WriteDataSet() {
+    const com_ptr<IStream> last = published_.stream;
     isPublishingDue_ = true;
     Copy copy;
     CStreamWrapper writer(copy.stream);
@@ -146,8 +149,8 @@ void CPersistenceManager::WriteDataSet() {
     }
 
     copy.size = writer.GetDataSizeInBytes();
-    published_ = copy;
-    isPublishingDue_ = false;
+    isPublishingDue_ = published_.stream != last;
+    if (!isPublishingDue_) published_ = copy;
     isDirty_ = true;
 }
 
@@ -159,6 +162,12 @@ DataSetState ReadDataSetState(CStreamWrapper& reader) {
     const uint32_t state = reader.ReadDWORD();
     return state > static_cast<uint32_t>(DataSetState::AllDataLoaded) ? DataSetState::Default
                                                                       : static_cast<DataSetState>(state);
+}
+
+void CopyAll(const Location& caller, const com_ptr<IStream>& source, const com_ptr<IStream>& target,
+             uint32_t count) {
+    if (CStreamWrapper::CopyStream(source, target, count) != count)
+        throw CBaseException(caller, ErrorCode::StreamError);
 }
 
 }  // namespace
@@ -174,14 +183,19 @@ void CPersistenceManager::Save(const com_ptr<IStream>& target, bool clearDirty) 
         bool isSaved = false;  // for the first time
         {
             const CScopedLock hold(&dataLock_);
-            CStreamWrapper(published_.stream).ResetSeekPointer();
-            if (CStreamWrapper::CopyStream(published_.stream, target, published_.size) != published_.size)
-                throw CBaseException(here, ErrorCode::StreamError);
-            if (clearDirty) isSaved = isDirty_.exchange(false);
+            // The frame's stream may call back, and publish or save once more from inside.
+            const Copy saved = published_;
+            const com_ptr<IStream> bytes = CreateMemoryStream();
+            CStreamWrapper(saved.stream).ResetSeekPointer();
+            CopyAll(here, saved.stream, bytes, saved.size);
+            CStreamWrapper(bytes).ResetSeekPointer();
+            CopyAll(here, bytes, target, saved.size);
+            if (clearDirty && published_.stream == saved.stream) isSaved = isDirty_.exchange(false);
         }
         if (isSaved) notification_->SignalParameterChanged();
         const CScopedLock hold(&lockLock_);
-        if (isUnlockPending_) ExecuteUnlock();
+        const bool isOvertaken = clearDirty && isDirty_;  // by another publish, whose save is still to come
+        if (isUnlockPending_ && !isOvertaken) ExecuteUnlock();
     });
     Tell(StorageEvent::SaveEnds);
     if (error.IsSet()) throw error;
@@ -206,7 +220,8 @@ void CPersistenceManager::HandleReadStream(const com_ptr<IStream>& source) {
     if (!callback_->IsDeviceTypeSupported(deviceType))
         throw CBaseException(here, ErrorCode::DeviceTypeNotSupported);
 
-    // All of it has arrived before anything changes. Only version 0 doesn't tell how much that is.
+    // All of it has arrived before anything changes. Only version 0 doesn't tell how much that is: a new DTM
+    // has to be set up first.
     DataSetState state{};
     bool isModifiedInDevice = false;
     CRepository::Items items;
@@ -217,15 +232,17 @@ void CPersistenceManager::HandleReadStream(const com_ptr<IStream>& source) {
             texts.push_back(reader.ReadString());
         copy.size = reader.GetDataSizeInBytes() - start;
         reader.RestoreSeekPointer();
-        if (CStreamWrapper::CopyStream(source, copy.stream, copy.size) != copy.size)
-            throw CBaseException(here, ErrorCode::StreamError);
+        CopyAll(here, source, copy.stream, copy.size);
     };
     if (version >= 2) state = ReadDataSetState(reader);
     if (version >= 3) isModifiedInDevice = reader.ReadDWORD() != 0;
     if (version >= 4) items = CRepository::ReadItems(reader);
-    if (version >= 1) readTexts(header.GetCount());
-
     const bool isNew = adapter_->IsDeviceTypeEmpty();
+    if (version >= 1)
+        readTexts(header.GetCount());
+    else if (!isNew)
+        readTexts(objects_.size());
+
     if (isNew) {
         if (status_->GetState() == DTMState::Zombie)
             throw CBaseException(here, ErrorCode::RejectedByStateMachine,
@@ -237,7 +254,7 @@ void CPersistenceManager::HandleReadStream(const com_ptr<IStream>& source) {
     const CScopedLock hold(&dataLock_);
     isDirty_ = !isNew;
     adapter_->AssignDeviceType(deviceType);
-    if (version == 0) readTexts(objects_.size());
+    if (version == 0 && isNew) readTexts(objects_.size());
     if (version >= 2) adapter_->SetDataSetState(state);
     if (version >= 3) adapter_->SetIsModifiedInDevice(isModifiedInDevice);
     // A new DTM has nothing yet that would be worth another publish.
