@@ -17,9 +17,9 @@ constexpr std::u16string_view kWhiteSpace = u"\t\n\r ";
 }
 
 void Write(IStream& stream, const void* bytes, uint32_t count) {
-    uint32_t written = 0;
-    const HRESULT hr = stream.Write(bytes, count, &written);
-    if (hr != S_OK || written != count)
+    uint32_t written;
+    const HRESULT hr = WriteAll(stream, bytes, count, written);
+    if (hr != S_OK)
         RaiseStreamError(u"CStringUtilities::WriteToStream: Failed writing to stream. HRESULT={0}", hr);
 }
 
@@ -28,10 +28,9 @@ void Write(IStream& stream, const void* bytes, uint32_t count) {
 }
 
 void Read(IStream& stream, void* bytes, uint32_t count) {
-    uint32_t read = 0;
-    const HRESULT hr = stream.Read(bytes, count, &read);
+    uint32_t read;
+    const HRESULT hr = ReadAll(stream, bytes, count, read);
     if (hr != S_OK) RaiseReadError(hr);
-    if (read != count) RaiseReadError(S_FALSE);
 }
 
 }  // namespace

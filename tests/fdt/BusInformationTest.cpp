@@ -56,6 +56,7 @@ TEST(BusInformation, AMalformedDocumentCostsNoAddress) {
     EXPECT_EQ(Raised([&] { info.GetSlaveAddress(); }), "550 Value is out of range");
     info.Parse(u"<FDT/>");
     EXPECT_EQ(Raised([&] { info.GetSlaveAddress(); }), "550 Input is empty");
+    EXPECT_EQ(Raised([&] { info.ReadFromXML(info.WriteToXML()); }), "") << "or a data set would be lost";
 }
 
 TEST(BusInformation, EachBusHasItsKind) {

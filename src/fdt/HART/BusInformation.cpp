@@ -53,7 +53,8 @@ void CSlaveAddressInfo::Parse(std::u16string_view xml) {
         std::u16string address;
         if (child) {
             address = CXMLUtilities::GetNodeValue(child, u"@slaveAddress", true);
-            CConversions::to_ulong(address, 10);  // raises for anything but a number
+            // Raises for anything but a number. Without an address it is stored as empty.
+            if (!address.empty()) CConversions::to_ulong(address, 10);
         }
         ReadAccessRights(child);
         slaveAddress_ = std::move(address);

@@ -32,15 +32,13 @@ IStream& CStreamWrapper::Stream(const Location& caller) const {
 }
 
 void CStreamWrapper::Write(const Location& caller, const void* bytes, uint32_t count) {
-    uint32_t written = 0;
-    Check(caller, Stream(caller).Write(bytes, count, &written));
-    if (written != count) Check(caller, S_FALSE);
+    uint32_t written;
+    Check(caller, WriteAll(Stream(caller), bytes, count, written));
 }
 
 void CStreamWrapper::Read(const Location& caller, void* bytes, uint32_t count) {
-    uint32_t read = 0;
-    Check(caller, Stream(caller).Read(bytes, count, &read));
-    if (read != count) Check(caller, S_FALSE);
+    uint32_t read;
+    Check(caller, ReadAll(Stream(caller), bytes, count, read));
 }
 
 void CStreamWrapper::WriteDWORD(uint32_t value) {
@@ -159,11 +157,13 @@ uint32_t CStreamWrapper::CopyStream(const com_ptr<IStream>& source, const com_pt
     uint32_t copied = 0;
     while (copied < count) {
         const uint32_t wanted = std::min<uint32_t>(count - copied, block.size());
-        uint32_t read = 0, written = 0;
-        Check(here, source->Read(block.data(), wanted, &read));
-        Check(here, target->Write(block.data(), read, &written));
+        uint32_t read, written;
+        const HRESULT readResult = ReadAll(*source, block.data(), wanted, read);
+        const HRESULT writeResult = WriteAll(*target, block.data(), read, written);
         copied += written;
-        if (written < wanted) break;
+        if (readResult == S_FALSE || writeResult == S_FALSE) break;
+        Check(here, readResult);
+        Check(here, writeResult);
     }
     return copied;
 }

@@ -52,8 +52,34 @@ class MemoryStream final : public ComObject<IStream> {
     uint64_t position_ = 0;  // at most INT64_MAX; may lie past the end
 };
 
+// `step` moves some of the bytes, from a place on.
+template <class Step>
+HRESULT MoveAll(uint32_t count, uint32_t& moved, const Step& step) {
+    moved = 0;
+    while (moved < count) {
+        uint32_t now = 0;
+        const HRESULT hr = step(moved, count - moved, &now);
+        if (hr != S_OK) return hr;
+        if (now == 0 || now > count - moved) return S_FALSE;
+        moved += now;
+    }
+    return S_OK;
+}
+
 }  // namespace
 
 com_ptr<IStream> CreateMemoryStream() {
     return MakeObject<MemoryStream>();
+}
+
+HRESULT ReadAll(IStream& stream, void* bytes, uint32_t count, uint32_t& moved) {
+    return MoveAll(count, moved, [&](uint32_t place, uint32_t left, uint32_t* now) {
+        return stream.Read(static_cast<uint8_t*>(bytes) + place, left, now);
+    });
+}
+
+HRESULT WriteAll(IStream& stream, const void* bytes, uint32_t count, uint32_t& moved) {
+    return MoveAll(count, moved, [&](uint32_t place, uint32_t left, uint32_t* now) {
+        return stream.Write(static_cast<const uint8_t*>(bytes) + place, left, now);
+    });
 }

@@ -21,4 +21,8 @@ struct IStream : IUnknown {
     virtual HRESULT Seek(int64_t offset, uint32_t origin, uint64_t* position) = 0;
 };
 
+// Both go on until everything has moved. S_FALSE: the stream has ended before, or takes no more.
+HRESULT ReadAll(IStream& stream, void* bytes, uint32_t count, uint32_t& moved);
+HRESULT WriteAll(IStream& stream, const void* bytes, uint32_t count, uint32_t& moved);
+
 com_ptr<IStream> CreateMemoryStream();
