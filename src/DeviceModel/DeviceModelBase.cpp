@@ -82,8 +82,8 @@ void CDeviceModelBase::Initialize(std::unique_ptr<CBaseLibraryInterfaces> interf
         online_->CreateWorkingCopy();
         RunStep(u"CDeviceModelBase::CreateOnlineConsistencyService", [this] {
             if (!communication_) return;
-            onlineConsistency_ =
-                std::make_unique<COnlineConsistencyService>(*communication_, *online_, *interfaces_);
+            onlineConsistency_ = std::make_unique<COnlineConsistencyService>(*communication_, *online_,
+                                                                             *interfaces_, GetHartAccess());
         });
         LogInfo(u"Device Model is up and running!");
     };
@@ -122,6 +122,7 @@ void CDeviceModelBase::CreateFDTServices() {
             .persistenceManager = interfaces_->persistenceManager,
             .auditTrailSink = GetAuditTrailSink(),
             .containerServices = interfaces_->containerServices,
+            .hartAccess = GetHartAccess(),
         };
         std::tie(upload_, download_) = CreateUpDownloadServices(environment);
     }

@@ -64,6 +64,7 @@ class CDeviceModelBase : public IDeviceModel {
 
   protected:
     const CBaseLibraryInterfaces& GetBaseLibraryInterfaces() const { return *interfaces_; }
+    virtual CHartAccessSynchron* GetHartAccess() const { return nullptr; }
     IVirtualMemory& GetOnlineMemory() { return *online_; }
     IVirtualMemory& GetOfflineMemory() { return *offline_; }
     void LogInfo(std::u16string_view message) { services_.GetLogger()->LogInfo(message, u""); }

@@ -65,10 +65,8 @@ std::unique_ptr<IExportService> CHARTDeviceModel::Callback_CreateExportService()
 
 CDeviceModelBase::UpDownloadServices CHARTDeviceModel::CreateUpDownloadServices(
     const CUpDownLoadEnvironment& environment) {
-    CUpDownLoadEnvironment withAccess = environment;
-    withAccess.hartAccess = GetHartAccess();
-    auto download = std::make_unique<CHARTDownloadService>(withAccess, clock_);
-    auto upload = std::make_unique<CHartUploadService>(withAccess, *download, clock_);
+    auto download = std::make_unique<CHARTDownloadService>(environment, clock_);
+    auto upload = std::make_unique<CHartUploadService>(environment, *download, clock_);
     return {std::move(upload), std::move(download)};
 }
 

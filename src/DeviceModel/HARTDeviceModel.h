@@ -42,7 +42,7 @@ class CHARTDeviceModel : public CDeviceModelBase {
     virtual void InitializeMethods(CHARTMethodEnvironment& /*environment*/) {}
 
   private:
-    CHartAccessSynchron* GetHartAccess() const;  // null when the bundle brings none
+    CHartAccessSynchron* GetHartAccess() const override;  // null when the bundle brings none
 
     const Clock& clock_;
     std::unique_ptr<CHARTMethodEnvironment> methodEnvironment_;

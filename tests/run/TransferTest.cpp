@@ -1,5 +1,6 @@
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/hart/CommunicationOptimizer.h"
+#include "DeviceModel/parameters/StandardHartParameters.h"
 #include "fdt/dtm/UserDialog.h"
 #include "foundation/StringUtilities.h"
 #include "platform/text/Format.h"
@@ -211,21 +212,26 @@ struct EventfulClock : ManualClock {
     std::function<void()> happen;
 };
 
-// While the actuator is busy, with a command or with the status that is read after one, the connection ends
-// and another actuator gets the address. Somebody else may have connected to that one before the transfer
-// goes on.
-TEST_F(ActuatorSession, ATransferNeverGoesOnWithAnotherActuator) {
-    const auto other = std::make_shared<SimulatedActuator>(uint8_t{1});
-    CConsoleFrame plant{console, MakeObject<SimulatedChannel>(SimulatedLine{actuator, other})};
-    EventfulClock clock;
-    Session busySession(plant, 0, clock);
-    CHartAccessSynchron& access = busySession.GetAccess();
-    const auto exchangeActuators = [&] {
+// The connection ends, and another actuator has the address from then on.
+class ReplacedActuator : public ActuatorSession {
+  protected:
+    void Replace() {
         access.Abort();
         for (SimulatedActuator* const each : {actuator.get(), other.get()})
             each->Execute(6, {static_cast<uint8_t>(1 - each->GetPollingAddress()), 1});
         other->TakeCommands();
-    };
+    }
+
+    const std::shared_ptr<SimulatedActuator> other = std::make_shared<SimulatedActuator>(uint8_t{1});
+    CConsoleFrame plant{console, MakeObject<SimulatedChannel>(SimulatedLine{actuator, other})};
+    EventfulClock clock;
+    Session plantSession{plant, 0, clock};
+    CHartAccessSynchron& access = plantSession.GetAccess();
+};
+
+// It happens while the actuator is busy, with a command or with the status that is read after one. Somebody
+// else may have connected to the other one before the transfer goes on.
+TEST_F(ReplacedActuator, GetsNothingOfATransferAndAddsNothingToIt) {
     const auto connectElsewhere = [&] {
         std::thread([&] {
             if (!access.ObtainOwnership(0)) return;  // the actuator is still being identified
@@ -233,11 +239,21 @@ TEST_F(ActuatorSession, ATransferNeverGoesOnWithAnotherActuator) {
             access.ReleaseOwnership();
         }).join();
     };
+    const auto readOnlineValues = [this] {
+        bool isConsistent = false;
+        plantSession.Do([&] {
+            isConsistent =
+                plantSession.GetModel().GetOnlineConsistencyService()->CreateConsistentOnlineDataSet();
+        });
+        return isConsistent;
+    };
+    const std::function<bool()> transfers[] = {[this] { return plantSession.Upload(); },
+                                               [this] { return plantSession.Download(); }, readOnlineValues};
 
     int happened = 0;
-    for (const auto transfer : {&Session::Upload, &Session::Download}) {
+    for (const std::function<bool()>& transfer : transfers) {
         actuator->TakeCommands();
-        ASSERT_TRUE((busySession.*transfer)()) << output.str();
+        ASSERT_TRUE(transfer()) << output.str();
         for (const uint8_t command : actuator->TakeCommands()) {
             for (const bool isWithStatus : {false, true}) {
                 for (const bool isTaken : {false, true}) {
@@ -251,21 +267,48 @@ TEST_F(ActuatorSession, ATransferNeverGoesOnWithAnotherActuator) {
                     bool hasHappened = false;
                     clock.happen = [&] {
                         if (std::exchange(hasHappened, true)) return;
-                        exchangeActuators();
+                        Replace();
                         if (isTaken) connectElsewhere();
                     };
-                    const bool succeeded = (busySession.*transfer)();
+                    const bool succeeded = transfer();
                     EXPECT_NE(succeeded, hasHappened);
                     EXPECT_THAT(other->TakeCommands(), testing::IsEmpty());
                     actuator->Behave();
                     if (!hasHappened) continue;
-                    exchangeActuators();
+                    Replace();
                     ++happened;
                 }
             }
         }
     }
     EXPECT_GT(happened, 100);
+}
+
+// The date shares its command with the tag.
+TEST_F(ReplacedActuator, GetsNoValueThatAnotherOneHasSent) {
+    constexpr int32_t kTag = 2, kDescriptor = 206, kDate = 207;
+    struct Observer : IParameterObserver {
+        void OnValueChanged(int32_t, MemoryKind) override {}
+        void OnRawValueSet(int32_t, MemoryKind) override {
+            if (replace) std::exchange(replace, nullptr)();
+        }
+        std::function<void()> replace;
+    } observer;
+    IVirtualMemory& online = plantSession.GetMemory(MemoryKind::Online);
+    online.GetPrimitiveParameter(StandardHartParameter::DeviceStatus)->AddObserver(&observer);
+    observer.replace = [this] { Replace(), access.Connect(); };
+    actuator->Execute(155, {20});  // changes the status that comes with the next reply
+    other->Execute(18, wire::Bytes(21));
+    plantSession.Do([&] { plantSession.GetModel().GetCommunicationService()->ReadParameter(kDate); });
+    EXPECT_FALSE(observer.replace);
+
+    std::u16string error;
+    online.GetPrimitiveParameter(kTag)->SetFromEngineeringValue(u"V-102", error);
+    online.GetBufferAdministration()->CommitWorkingCopy();
+    plantSession.Do(
+        [&] { EXPECT_TRUE(plantSession.GetModel().GetCommunicationService()->WriteParameter(kTag, false)); });
+    EXPECT_THAT(other->TakeCommands(), ElementsAre(13, 18));
+    EXPECT_NE(online.GetPrimitiveParameter(kDescriptor)->GetDisplayValue(), u"ISOLATING VALVE");
 }
 
 // "Apply" sends what is an edit, and nothing else.

@@ -124,7 +124,7 @@ std::u16string CHARTCommunicationService::ExecuteCommandUnchecked(const CCommand
     if (!hartAccess_) return {};
     try {
         std::u16string reply = Exchange(identifier, request, kUncheckedAccessWait, status);
-        if (status.code == 0 && !reply.empty()) StoreReply(identifier, reply);
+        if (status.code == 0 && !reply.empty()) StoreReply(identifier, reply, status.connection);
         return reply;
     } catch (const CBaseException& error) {
         Log(Severity::Error, u"Error reading from device.",
@@ -188,12 +188,13 @@ void CHARTCommunicationService::CheckAndStoreReply(const CCommandIdentifier& ide
                 u"Length of data received from device does not match the expected data length", {});
         SignalNothingReceived(identifier);
     }
-    StoreReply(identifier, reply);
+    StoreReply(identifier, reply, status.connection);
 }
 
-void CHARTCommunicationService::StoreReply(const CCommandIdentifier& identifier, std::u16string_view reply) {
+void CHARTCommunicationService::StoreReply(const CCommandIdentifier& identifier, std::u16string_view reply,
+                                           uint32_t connection) {
     const Threading::CScopedLock lock(&lock_);
-    ForgetFormerConnection(GetCurrentMemory());
+    ForgetFormerConnection(GetCurrentMemory(), connection);
     ApplyRequestParameterPreset(identifier);
     assembler_.DisassembleResponse(identifier, reply);
 }
@@ -337,7 +338,7 @@ void CHARTCommunicationService::PrepareWrite(int32_t parameterId, const CCommand
     const Location here = u"CHARTCommunicationService::PrepareWrite";
     const IVirtualMemory& memory = GetCurrentMemory();
     if (!memory.IsOnline() || !hartAccess_) return;
-    ForgetFormerConnection(memory);
+    ForgetFormerConnection(memory, hartAccess_->GetConnectionId());
     if (auto* const changed = dynamic_cast<CPrimitiveParameter*>(memory.LookupParameter(parameterId))) {
         const ValueScope scope(parameters_);
         changed->SetValueOrigin(ValueOrigin::User);
@@ -358,9 +359,8 @@ void CHARTCommunicationService::PrepareWrite(int32_t parameterId, const CCommand
 }
 
 // What one connection's device has sent says nothing about the next one's.
-void CHARTCommunicationService::ForgetFormerConnection(const IVirtualMemory& memory) {
+void CHARTCommunicationService::ForgetFormerConnection(const IVirtualMemory& memory, uint32_t connection) {
     if (!memory.IsOnline()) return;
-    const uint32_t connection = hartAccess_->GetConnectionId();
     if (knownConnection_.exchange(connection) == connection && connection != 0) return;
     const ValueScope scope(parameters_);
     for (CPrimitiveParameter* const value : GetValues(memory))

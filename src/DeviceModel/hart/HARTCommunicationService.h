@@ -47,7 +47,7 @@ class CHARTCommunicationService : public CCommunicationService,
     class CommunicatingScope;
 
     void PrepareWrite(int32_t parameterId, const CCommandIdentifier& identifier) override;
-    void ForgetFormerConnection(const IVirtualMemory& memory);
+    void ForgetFormerConnection(const IVirtualMemory& memory, uint32_t connection);
 
     std::u16string BuildRequest(const CCommandIdentifier& identifier);
     std::u16string Exchange(const CCommandIdentifier& identifier, std::u16string_view request,
@@ -55,7 +55,7 @@ class CHARTCommunicationService : public CCommunicationService,
     CDataExchangeStatus ExecuteOnce(const CCommandIdentifier& identifier);
     void CheckAndStoreReply(const CCommandIdentifier& identifier, CDataExchangeStatus& status,
                             std::u16string_view reply);
-    void StoreReply(const CCommandIdentifier& identifier, std::u16string_view reply);
+    void StoreReply(const CCommandIdentifier& identifier, std::u16string_view reply, uint32_t connection);
     void SignalNothingReceived(const CCommandIdentifier& identifier);
 
     CDataExchangeStatus HandleBusy(CDataExchangeStatus status, const CCommandIdentifier& identifier);

@@ -4,6 +4,8 @@
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "DeviceModel/parameters/IVirtualMemory.h"
+#include "fdt/HART/ConnectionScope.h"
+#include "fdt/HART/ErrorCodes.h"
 #include "foundation/Conversions.h"
 #include "foundation/DTMNotification.h"
 #include "foundation/Guards.h"
@@ -24,9 +26,13 @@ void COnlineConsistencyService::TellControls(ControlNotification kind, std::u16s
 }
 
 bool COnlineConsistencyService::CreateConsistentOnlineDataSet() {
-    const CBaseException error = HoldErrors(u"COnlineConsistencyService::CreateConsistentOnlineDataSet", [&] {
+    const Location here = u"COnlineConsistencyService::CreateConsistentOnlineDataSet";
+    const CBaseException error = HoldErrors(here, [&] {
         SignalStart();
+        const CConnectionScope connection(access_);
         ReadParameters(SelectParametersToRead());
+        // The status after the last command may have failed without an error.
+        if (connection.HasEnded()) throw CBaseException(here, CommunicationErrorCode::NotConnected);
         memory_.GetBufferAdministration()->UpdateBeneathEdits(true);
     });
     consistent_ = !error.IsSet();

@@ -1,5 +1,5 @@
-// Makes the online data set consistent in one run: reads a chosen set of parameters, runs all updaters,
-// commits.
+// Makes the online data set consistent in one run: reads a chosen set of parameters from one device, runs all
+// updaters, commits.
 #pragma once
 
 #include <atomic>
@@ -8,6 +8,7 @@
 #include <vector>
 
 class CBaseLibraryInterfaces;
+class CHartAccessSynchron;
 class ICommunication;
 class IVirtualMemory;
 enum class ControlNotification : int32_t;
@@ -33,8 +34,8 @@ class IOnlineConsistencyService {
 class COnlineConsistencyService : public IOnlineConsistencyService {
   public:
     COnlineConsistencyService(ICommunication& communication, IVirtualMemory& memory,
-                              const CBaseLibraryInterfaces& interfaces)
-        : communication_(communication), memory_(memory), interfaces_(interfaces) {}
+                              const CBaseLibraryInterfaces& interfaces, const CHartAccessSynchron* access)
+        : communication_(communication), memory_(memory), interfaces_(interfaces), access_(access) {}
 
     bool CreateConsistentOnlineDataSet() override;
     bool IsConsistent() const override { return consistent_; }
@@ -56,6 +57,7 @@ class COnlineConsistencyService : public IOnlineConsistencyService {
     ICommunication& communication_;
     IVirtualMemory& memory_;  // the online one
     const CBaseLibraryInterfaces& interfaces_;
+    const CHartAccessSynchron* const access_;  // a run stays with the device that it finds there
     std::atomic<bool> consistent_ = false;
     std::atomic<Mode> mode_ = Mode::ParametersWithUpdaters;
     std::atomic<bool> aborted_ = false;

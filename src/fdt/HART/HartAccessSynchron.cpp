@@ -72,7 +72,8 @@ std::u16string CHartAccessSynchron::DataExchange(uint8_t command, CDataExchangeS
     std::u16string answerData;
     const CBaseException error = HoldErrors(here, [&] {
         CCommunicationProviderBase& provider = Provider(here);
-        CConnectionScope::Enter(*this, provider.GetConnectionId());
+        const uint32_t connection = provider.GetConnectionId();
+        CConnectionScope::Enter(*this, connection);
         const std::u16string request =
             builder_.CreateDataExchangeRequest(command, provider.GetCommunicationReference(), data);
         const std::u16string invokeId = ids_.CreateGuid();
@@ -83,6 +84,7 @@ std::u16string CHartAccessSynchron::DataExchange(uint8_t command, CDataExchangeS
             throw CBaseException(here, CommunicationErrorCode::InvalidData,
                                  u"Mismatch of request and response command number.");
         status = answer.GetStatus();
+        status.connection = connection;
         answerData = answer.GetByteArray();
     });
     if (!error.IsSet()) return answerData;
