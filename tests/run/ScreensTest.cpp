@@ -1,16 +1,29 @@
+#include <atomic>
+#include <thread>
+
+#include "DeviceModel/SilentOperations.h"
 #include "DeviceModel/layout/MenuBuilder.h"
+#include "DeviceModel/parameters/ValueScope.h"
+#include "DeviceModel/services/IDocumentationService.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
 #include "platform/text/Text.h"
 #include "run/ActuatorSession.h"
+#include "support/GlobalLog.h"
+#include "support/TemporaryFolder.h"
 
 namespace {
 
 using testing::AllOf;
 using testing::Contains;
+using testing::ContainsRegex;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
 using testing::SizeIs;
+using testing::StartsWith;
+using testing::UnorderedElementsAre;
 
 constexpr int32_t kDeviceStatus = 0;
 constexpr int32_t kBreakoutTorque = 42;
@@ -19,6 +32,7 @@ constexpr uint32_t kStatusMenu = 1005004;
 constexpr uint32_t kAlarmMenu = 1005005;
 constexpr uint32_t kSilAlarmMenu = 1005012;
 constexpr uint32_t kTorqueMenu = 1010008;
+constexpr uint32_t kDataSheetMenu = 1010009;
 
 struct UserInterface {
     const char16_t* progId;
@@ -77,6 +91,27 @@ class Screens : public ActuatorSession {
             if (choice) value = Get(choice, u"caption");
             const std::string unit = Get(data, u"unit");
             lines.push_back(Get(data, u"label") + ": " + value + (unit.empty() ? "" : " " + unit));
+        }
+        return lines;
+    }
+
+    // The same on paper.
+    std::u16string Print(int32_t function, bool online) {
+        std::u16string document;
+        session->Do([&] {
+            document = session->GetModel().GetDocumentationService()->GetDocumentation(function, online);
+        });
+        LoadValidXml(document);  // raises when the frame wouldn't take it
+        return document;
+    }
+    static std::vector<std::string> ReadPrint(std::u16string_view document, std::u16string_view menu) {
+        std::vector<std::string> lines;
+        for (const IXMLDOMNodePtr& value :
+             Select(document,
+                    u"//DocumentVariables[@fdt:name='" + std::u16string(menu) + u"']/DocumentVariable")) {
+            const IXMLDOMNodePtr unit = value->selectSingleNode(u"./fdt:Unit//@name");
+            lines.push_back(Get(value, u"name") + ": " + Get(value, u"display") +
+                            (unit ? " " + text::ToUtf8(unit->text()) : ""));
         }
         return lines;
     }
@@ -190,6 +225,175 @@ TEST_F(Screens, WhatAnOlderDataSetLacksIsShownWithoutAValue) {
     EXPECT_THAT(Read(kOnline, kStatusMenu), AllOf(SizeIs(21u), Contains("SIL function: ")));
     const std::u16string menu = u"//Entry[@assignedApplicationViewId='1005004']";
     EXPECT_EQ(Get(Select(Layout(kOnline), menu).at(0), u"dataStatus"), "5");
+}
+
+TEST_F(Screens, APrintoutHasWhatTheScreenShowsExceptThePassword) {
+    ASSERT_TRUE(session->Upload());
+    actuator->TakeCommands();
+    const std::u16string document = Print(Session::OfflineFunction, true);
+    EXPECT_THAT(actuator->TakeCommands(), IsEmpty()) << "the data set is printed as it is";
+    for (const IXMLDOMNodePtr& entry : Select(Layout(kOffline), u"//Entry")) {
+        const auto id = static_cast<uint32_t>(std::stoul(Get(entry, u"assignedApplicationViewId")));
+        std::vector<std::string> shown = Read(kOffline, id);
+        std::ranges::replace(shown, "Local password: 000", "Local password: ***");
+        std::ranges::replace(shown, "Full breakout torque: 0", "Full breakout torque: ");
+        EXPECT_EQ(ReadPrint(document, text::FromUtf8(Get(entry, u"label"))), shown);
+    }
+    EXPECT_THAT(text::ToUtf8(View(kOffline, kDataSheetMenu)),
+                ContainsRegex("FdtTextControl tag=\"40\" [^>]*isPassword=\"1\""));
+}
+
+TEST_F(Screens, AnOnlinePrintoutReadsTheActuatorFirstAndDoesWithoutWhenThatFails) {
+    EXPECT_THAT(ReadPrint(Print(Session::OnlineFunction, true), u"Torque"), Contains("Opening torque: 70 %"));
+    EXPECT_THAT(actuator->TakeCommands(), UnorderedElementsAre(0, 3, 7, 12, 13, 20, 159, 160, 161));
+
+    HaveSilFunctions();  // which only the actuator tells, and then there are other alarms to print
+    const std::u16string document = Print(Session::OnlineFunction, true);
+    EXPECT_THAT(ReadPrint(document, u"Alarms"), Contains("SIL relay state: Active"));
+
+    actuator->TakeCommands();
+    EXPECT_EQ(Print(Session::OnlineFunction, false), document);
+    EXPECT_THAT(actuator->TakeCommands(), IsEmpty());
+
+    TakeOutput();
+    actuator->Misbehave({.losesConnection = true});
+    EXPECT_EQ(Print(Session::OnlineFunction, true), document);
+    EXPECT_THAT(TakeOutput(), HasSubstr("Not all values could be read"));
+}
+
+TEST_F(Screens, OtherPrintoutsHaveSectionsOrAreGivenWhole) {
+    ASSERT_TRUE(session->Upload());
+    IDocumentationService& service = *session->GetModel().GetDocumentationService();
+    constexpr int32_t kFunction = 10;
+    EXPECT_TRUE(service.AddDocumentation(kFunction, u"", u"Settings"));
+    EXPECT_FALSE(service.AddDocumentation(kFunction, MemoryKind::Online, u"", u"")) << "there is one";
+    for (const int32_t id : {kBreakoutTorque, 9999, kValveTag, kValveTag})
+        EXPECT_TRUE(service.AddParameterToSection(id, kFunction, 0));
+    std::u16string document = Print(kFunction, false);
+    EXPECT_EQ(Get(Select(document, u"/FDT").at(0), u"title"), "Pravant HART ");
+    EXPECT_THAT(ReadPrint(document, u"Settings"),
+                ElementsAre("Breakout torque: 90 %", "Valve tag: MOV-101", "Valve tag: MOV-101"));
+    EXPECT_THAT(text::ToUtf8(document), HasSubstr("<fdt:UpperRange><fdt:NumberData number=\"101\"/>"));
+
+    EXPECT_TRUE(service.RemoveParameterFromSection(kValveTag, kFunction, 0));
+    EXPECT_TRUE(service.AddSection(5, u"Type", kFunction));
+    EXPECT_FALSE(service.AddSection(5, u"Again", kFunction));
+    EXPECT_TRUE(service.AddParameterToSection(kValveTag, kFunction, 5));
+    service.SetDefaultSectionName(u"", kFunction);
+    document = Print(kFunction, false);
+    EXPECT_THAT(ReadPrint(document, u"General"), ElementsAre("Breakout torque: 90 %"));
+    EXPECT_THAT(ReadPrint(document, u"Type"), ElementsAre("Valve tag: MOV-101"));
+
+    EXPECT_TRUE(service.RegisterFunctionDocumentation(kFunction, u"<given/>"));
+    EXPECT_FALSE(service.RegisterFunctionDocumentation(kFunction, u"<other/>"));
+    EXPECT_EQ(Print(kFunction, false), u"<given/>");
+    EXPECT_EQ(service.GetDocumentation(11, false), u"");
+    EXPECT_EQ(service.GetDocumentationForFunctionCall(u"no function call", false), u"");
+    EXPECT_THAT(LoggedBy([&] { service.RequestPrinting(11); }), HasSubstr("Error requesting printing."));
+    EXPECT_THAT(LoggedBy([&] { service.RequestPrinting(Session::OnlineFunction); }),
+                Not(HasSubstr("Error requesting printing.")));
+}
+
+struct RecordedMethods final : SilentOperations {
+    bool ExecuteMethod(int32_t methodId, std::u16string_view) override {
+        methods.push_back(methodId);
+        return true;
+    }
+    std::vector<int32_t> methods;
+};
+
+TEST_F(Screens, AListOfControlsGetsItsDataInItsOrder) {
+    ASSERT_TRUE(session->Upload());
+    Enter(kValveTag, u"{A1}");
+    constexpr std::u16string_view kList =
+        u"<ListOfControls id='1'><Control tag='42' showInstanceDatasetIcon='0'/><Control tag='zero_trim'/>"
+        u"<Control tag='42' showInstanceDatasetIcon='1'/><Control/>"
+        u"<Control tag='41' showInstanceDatasetIcon='1'/></ListOfControls>";
+    const auto getData = [&] {
+        std::string data;
+        for (const IXMLDOMNodePtr& node : Select(Menus().GetViewData(MemoryKind::Online, kList), u"/*|/*/*"))
+            data += Get(node, u"preEditActionFlag") + Get(node, u"label") + Get(node, u"value") + "; ";
+        return data;
+    };
+    EXPECT_EQ(getData(), "0; Breakout torque40; Zero trim; Breakout torque90; Valve tag{A1}; ");
+
+    RecordedMethods operations;
+    session->GetMemory(MemoryKind::Online).GetPrimitiveParameter(kValveTag)->SetPreEditAction(7, &operations);
+    EXPECT_THAT(getData(), StartsWith("1; "));
+    Menus().ExecutePreEditActions(MemoryKind::Online, kList);
+    EXPECT_THAT(operations.methods, ElementsAre(7));
+    Menus().ExecutePreEditActions(MemoryKind::Online, View(kOffline, kDataSheetMenu), kDataSheetMenu);
+    EXPECT_THAT(operations.methods, ElementsAre(7, 7));
+}
+
+TEST_F(Screens, AnEntryThatCanNotBeStoredIsExplained) {
+    const auto enter = [this](int32_t id, std::u16string_view value,
+                              MemoryKind memory = MemoryKind::Offline) {
+        return text::ToUtf8(Menus().SetEngineeringValue(memory, id, value));
+    };
+    EXPECT_EQ(enter(kBreakoutTorque, u"50"), "");
+    EXPECT_EQ(Value(kBreakoutTorque), u"50");
+    EXPECT_THAT(enter(kBreakoutTorque, u"much"), HasSubstr("number"));
+    EXPECT_THAT(enter(9999, u"1"), HasSubstr("has no such value"));
+    EXPECT_THAT(enter(kBreakoutTorque, u"50", MemoryKind::Unregistered),
+                HasSubstr("The log tells the reason"));
+}
+
+// In place of menus, a file can describe the user interfaces.
+TEST_F(Screens, CanComeFromALayoutFile) {
+    const TemporaryFolder folder;
+    const auto open = [&](std::u16string_view file) {
+        IDeviceModel& model = session->GetModel();
+        return std::make_unique<CUIService>(*model.GetParameters(), *model.GetCommonServices(),
+                                            model.GetOperations(), &frame, file);
+    };
+    const auto getLayout = [&](IUIService& service, std::u16string_view progId) {
+        return text::ToUtf8(service.GetLayoutDescription(session->GetUser(), progId, MemoryKind::Offline));
+    };
+    const auto service = open(folder.Write(
+        u"Layout.xml",
+        std::u16string_view(u"<Layouts><UILayoutDescription><All/></UILayoutDescription>"
+                            u"<UILayoutDescription progId='Online'><Entry label='{alarms_Label}'/>"
+                            u"</UILayoutDescription></Layouts>")));
+    EXPECT_THAT(getLayout(*service, u"Online"), HasSubstr("<Entry label=\"Alarms\"/>"));
+    EXPECT_THAT(getLayout(*service, u"it's another"), HasSubstr("<All/>"));
+    EXPECT_EQ(TakeOutput(), "");
+
+    const auto empty = open(folder.In(u"missing.xml"));
+    EXPECT_THAT(TakeOutput(), HasSubstr("Error Loading UI Description!"));
+    EXPECT_EQ(getLayout(*empty, u"Online"), "<UILayoutDescription />");
+}
+
+class ScreensThreads : public Screens {};
+
+TEST_F(ScreensThreads, NoDocumentMixesTwoStatesOfTheDataSet) {
+    constexpr int kTimes = 40;
+    constexpr int32_t kOpeningTorque = 46;
+    constexpr int32_t kClosingTorque = 47;
+    std::atomic<bool> isDone = false;
+    std::atomic<int> mixed = 0;
+    const auto ask = [&](const UserInterface& ui, uint32_t menu) {
+        while (!isDone) {
+            const auto values = Read(ui, menu);
+            mixed += values.size() != 6 ||
+                     values[0].substr(values[0].find(':')) != values[1].substr(values[1].find(':'));
+            Layout(kOnline);
+            Menus().GetNavigationDescription(ui.memory, ui.progId);
+        }
+    };
+    std::thread first([&] { ask(kOffline, kTorqueMenu); });
+    std::thread second([&] { ask(kOffline, kTorqueMenu); });
+    for (int i = 0; i < kTimes; ++i) {
+        const std::u16string value = i % 2 ? u"50" : u"60";
+        const ValueScope scope(DataSet());
+        Enter(kOpeningTorque, value);
+        Enter(kClosingTorque, value);
+    }
+    Print(Session::OnlineFunction, true);
+    isDone = true;
+    first.join();
+    second.join();
+    EXPECT_EQ(mixed, 0);
 }
 
 // What the actuator's own menus don't use.
