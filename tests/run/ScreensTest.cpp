@@ -4,7 +4,7 @@
 #include "DeviceModel/SilentOperations.h"
 #include "DeviceModel/layout/MenuBuilder.h"
 #include "DeviceModel/parameters/ValueScope.h"
-#include "DeviceModel/services/IDocumentationService.h"
+#include "DeviceModel/services/DocumentationService.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
 #include "platform/text/Text.h"
@@ -342,7 +342,7 @@ TEST_F(Screens, AnEntryThatCanNotBeStoredIsExplained) {
 // In place of menus, a file can describe the user interfaces.
 TEST_F(Screens, CanComeFromALayoutFile) {
     const TemporaryFolder folder;
-    const auto open = [&](std::u16string_view file) {
+    const auto open = [&](const std::u16string& file) {
         IDeviceModel& model = session->GetModel();
         return std::make_unique<CUIService>(*model.GetParameters(), *model.GetCommonServices(),
                                             model.GetOperations(), &frame, file);
@@ -352,16 +352,25 @@ TEST_F(Screens, CanComeFromALayoutFile) {
     };
     const auto service = open(folder.Write(
         u"Layout.xml",
-        std::u16string_view(u"<Layouts><UILayoutDescription><All/></UILayoutDescription>"
-                            u"<UILayoutDescription progId='Online'><Entry label='{alarms_Label}'/>"
-                            u"</UILayoutDescription></Layouts>")));
-    EXPECT_THAT(getLayout(*service, u"Online"), HasSubstr("<Entry label=\"Alarms\"/>"));
-    EXPECT_THAT(getLayout(*service, u"it's another"), HasSubstr("<All/>"));
-    EXPECT_EQ(TakeOutput(), "");
+        std::u16string_view(
+            u"<Layouts><UILayoutDescription progId='Other'/><UILayoutDescription><NavigationArea>"
+            u"<Entry label='{torque_setting_Label}' assignedApplicationViewId='5'/></NavigationArea>"
+            u"<ApplicationArea><GenericView viewId='5'><FdtNumericControl tag='42'/></GenericView>"
+            u"</ApplicationArea></UILayoutDescription></Layouts>")));
+    EXPECT_EQ(getLayout(*service, u"Other"), "<UILayoutDescription progId=\"Other\"/>");
+    EXPECT_THAT(getLayout(*service, u"it's another"), HasSubstr("<Entry label=\"Torque\""));
 
+    auto& documentation =
+        dynamic_cast<CDocumentationService&>(*session->GetModel().GetDocumentationService());
+    documentation.SetUIService(service.get());
+    EXPECT_THAT(ReadPrint(Print(Session::OfflineFunction, false), u"Torque"),
+                ElementsAre("Breakout torque: 40 %"));
+    documentation.SetUIService(&Menus());
+
+    TakeOutput();
     const auto empty = open(folder.In(u"missing.xml"));
     EXPECT_THAT(TakeOutput(), HasSubstr("Error Loading UI Description!"));
-    EXPECT_EQ(getLayout(*empty, u"Online"), "<UILayoutDescription />");
+    EXPECT_EQ(getLayout(*empty, u"Other"), "<UILayoutDescription />");
 }
 
 class ScreensThreads : public Screens {};
