@@ -179,12 +179,14 @@ TEST(PersistenceManager, WhatHappensDuringASaveIsSavedNext) {
     dtm.dataSet.Publish(false, true);
     const std::string first = dtm.Save();
 
-    // The first stream gets one copy, however many are made meanwhile.
+    // The first stream gets one copy, however many are made and saved meanwhile. As it ends last, the frame
+    // may keep that one.
     const auto storage = MakeObject<Storage>();
     storage->atOnce = 100;
     storage->onFirstWrite = [&] {
         EXPECT_EQ(dtm.Save(), first);
         dtm.ChangeTag(u"a longer one");
+        dtm.Save();
     };
     dtm.dataSet.Save(storage, true);
     EXPECT_EQ(storage->Bytes(), first);
@@ -194,7 +196,7 @@ TEST(PersistenceManager, WhatHappensDuringASaveIsSavedNext) {
     dtm.onSaved = [&] { dtm.ChangeTag(u"V-3"); };
     dtm.TakeCalls();
     EXPECT_THAT(dtm.Save(), HasSubstr(Text(u"a longer one")));
-    EXPECT_THAT(dtm.TakeCalls(), ElementsAre("saved", "save", "save"));
+    EXPECT_THAT(dtm.TakeCalls(), ElementsAre("saved", "lock", "save", "save"));
     EXPECT_THAT(dtm.Save(), HasSubstr(Text(u"V-3")));
     EXPECT_THAT(dtm.TakeCalls(), ElementsAre("saved", "unlock"));
 }

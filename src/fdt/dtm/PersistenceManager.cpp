@@ -180,22 +180,29 @@ void CPersistenceManager::Save(const com_ptr<IStream>& target, bool clearDirty) 
     const Location here = u"CPersistenceManager::WriteToStream";
     const CBaseException error = HoldErrors(here, [&] {
         Tell(StorageEvent::SaveBegins);
+        com_ptr<IStream> saved;
         bool isSaved = false;  // for the first time
         {
             const CScopedLock hold(&dataLock_);
-            // The frame's stream may call back, and publish or save once more from inside.
-            const Copy saved = published_;
+            saved = published_.stream;
+            const uint32_t size = published_.size;
+            // Apart, because the frame's stream may call back, and publish or save once more from inside.
             const com_ptr<IStream> bytes = CreateMemoryStream();
-            CStreamWrapper(saved.stream).ResetSeekPointer();
-            CopyAll(here, saved.stream, bytes, saved.size);
+            CStreamWrapper(saved).ResetSeekPointer();
+            CopyAll(here, saved, bytes, size);
             CStreamWrapper(bytes).ResetSeekPointer();
-            CopyAll(here, bytes, target, saved.size);
-            if (clearDirty && published_.stream == saved.stream) isSaved = isDirty_.exchange(false);
+            CopyAll(here, bytes, target, size);
+            if (clearDirty && published_.stream == saved) isSaved = isDirty_.exchange(false);
         }
         if (isSaved) notification_->SignalParameterChanged();
+        {
+            // A newer copy may even be saved by now. But the frame keeps last what it gets last: this one.
+            const CScopedLock hold(&dataLock_);
+            if (clearDirty && published_.stream != saved) isDirty_ = true;
+        }
         const CScopedLock hold(&lockLock_);
-        const bool isOvertaken = clearDirty && isDirty_;  // by another publish, whose save is still to come
-        if (isUnlockPending_ && !isOvertaken) ExecuteUnlock();
+        const bool isSaveToCome = clearDirty && isDirty_;
+        if (isUnlockPending_ && !isSaveToCome) ExecuteUnlock();
     });
     Tell(StorageEvent::SaveEnds);
     if (error.IsSet()) throw error;

@@ -47,6 +47,7 @@ class CPersistenceManager final : public IDataSetPublisher {
     void SetDirty() override;
 
     uint32_t GetSizeMax() const;  // of the published copy, in bytes
+    // What is published while the frame saves stays dirty, and locked, until it saves again.
     void Save(const com_ptr<IStream>& target, bool clearDirty);
     // Into a new DTM, which is set up for the stored device type, or over the data of one that is. Nothing
     // changes before the whole stream has been read.
