@@ -73,5 +73,17 @@ struct IChannelCollection : IUnknown {
     static constexpr GUID iid = "{E4F31A10-45BF-11D4-BBB3-0060080993FF}"_guid;
 
     virtual HRESULT Count(int32_t* result) = 0;
-    virtual HRESULT Item(const _variant_t& index, IFdtChannel** result) = 0;  // the first one has the index 1
+    // By its place, from 1 on, or by its id.
+    virtual HRESULT Item(const _variant_t& index, IFdtChannel** result) = 0;
 };
+
+// How a DTM fills its collection.
+struct IChannelDictionary : IUnknown {
+    using Base = IUnknown;
+    static constexpr GUID iid = "{230EF792-64B5-4769-8777-704D4C9E8265}"_guid;
+
+    virtual HRESULT AddChannel(BSTR channelId, IFdtChannel* channel) = 0;
+    virtual HRESULT Clear() = 0;
+};
+
+inline constexpr GUID CLSID_ChannelDictionary = "{1F876E6A-6836-4A46-A725-71C7CC9E8772}"_guid;  // both

@@ -36,6 +36,7 @@ inline constexpr uint16_t InvalidStateTransition = 518;
 inline constexpr uint16_t LanguageNotSupported = 520;
 inline constexpr uint16_t StreamError = 522;
 inline constexpr uint16_t InvalidKey = 523;
+inline constexpr uint16_t ItemNotFound = 524;
 inline constexpr uint16_t RejectedByStateMachine = 525;
 inline constexpr uint16_t InvalidXml = 526;
 inline constexpr uint16_t NotInitialized = 528;
@@ -43,6 +44,8 @@ inline constexpr uint16_t FunctionNotFound = 530;
 inline constexpr uint16_t ComCreationFailed = 534;
 inline constexpr uint16_t InvalidProgId = 535;
 inline constexpr uint16_t NoProtocols = 536;
+inline constexpr uint16_t OpenViews = 537;
+inline constexpr uint16_t Busy = 538;
 inline constexpr uint16_t DtmNotFound = 539;
 inline constexpr uint16_t InterfaceNotSupported = 540;
 inline constexpr uint16_t ParametersNotAccepted = 541;
@@ -58,8 +61,12 @@ inline constexpr uint16_t LockRefused = 561;
 inline constexpr uint16_t UnlockRefused = 562;
 inline constexpr uint16_t ChannelParametersNotAccepted = 569;
 inline constexpr uint16_t MissingFile = 572;
+inline constexpr uint16_t SchemaNotFound = 574;
 inline constexpr uint16_t DeviceTypeNotSupported = 575;
 inline constexpr uint16_t ChannelProtected = 577;
+inline constexpr uint16_t ChannelNotFound = 582;
+inline constexpr uint16_t RefusedByFrame = 583;
+inline constexpr uint16_t NoPermission = 585;
 }  // namespace ErrorCode
 
 class CBaseException {

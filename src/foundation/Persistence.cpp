@@ -6,7 +6,7 @@ void CStringObject::ReadFromXML(std::u16string_view xml) {
 }
 
 std::u16string CStringObject::WriteToXML() {
-    return value_.Get();
+    return GetValue();
 }
 
 bool CStringObject::IsModified() const {

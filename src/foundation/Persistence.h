@@ -25,6 +25,7 @@ class CStringObject : public IPersistence {
     bool IsModified() const override;
     void ResetModified() override;
     void SetValue(std::u16string_view value);
+    std::u16string GetValue() const { return value_.Get(); }
 
   private:
     SharedValue<std::u16string> value_;

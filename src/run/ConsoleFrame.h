@@ -44,6 +44,7 @@ class CConsoleFrame final : public CSilentDTMStatus,
     void NotifyAllControls(ControlNotification kind, std::u16string_view payload) override;
     // There are no windows.
     bool IsControlRegistered(std::u16string_view, int32_t) const override { return false; }
+    using CSilentContainerServices::OpenActiveXRequest;
     bool OpenActiveXRequest(const IFunction&) override { return false; }
 
   private:

@@ -213,12 +213,10 @@ TEST(LanguageFile, HasATextForEachKeyInTheCodeAndNoOther) {
     for (const std::string& key : literals) {
         const bool isKey =
             key.find('_') != key.npos && !key.ends_with('_') && key.find_first_not_of(kCapitals) == key.npos;
-        const bool isOther = key.starts_with("LOG_LEVEL_") || key.starts_with("VARIANT_");
+        const bool isOther =
+            key.starts_with("LOG_LEVEL_") || key.starts_with("VARIANT_") || key == "ABOUT_VIEW_URL";
         EXPECT_TRUE(!isKey || isOther || all.contains(key)) << key;
     }
-    // The core of the DTM will need these.
-    literals.insert({"DTMCOREIMPL_SHUTDOWN_THREAD", "DTMCOREIMPL_EDITACTION_RUN", "METHOD_CANNOT_CANCEL",
-                     "PREEDIT_ACTION_DEVICE_DISCONNECT"});
     for (const std::string& key : KeysIn(std::string_view(texts).substr(0, texts.find(kFirstHeading))))
         EXPECT_TRUE(literals.contains(key) || key.starts_with("ERROR_TEXT_") || key.starts_with("DIGIT_"))
             << key;

@@ -33,7 +33,8 @@ class IParameterBufferAdministration {
     // After the device has sent values: runs the updaters on them and commits what they make of them. What
     // the user has entered and not applied yet stays an edit over the new values.
     virtual void UpdateBeneathEdits(bool valueChanged) = 0;
-    virtual bool CompareWorkingCopy() const = 0;  // true: there is one and it differs
+    virtual void CopyInBeneathEdits(const CBinaryBuffer& source) = 0;  // likewise, with all values at once
+    virtual bool CompareWorkingCopy() const = 0;                       // true: there is one and it differs
     virtual CBinaryBuffer& CopyOut(CBinaryBuffer& destination) const = 0;
     virtual CBinaryBuffer& CopyIn(const CBinaryBuffer& source) = 0;
     virtual bool IsModified() const = 0;  // a commit changed the main buffer

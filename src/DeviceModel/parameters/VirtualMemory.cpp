@@ -222,10 +222,20 @@ bool CVirtualMemory::Commit(ValueOrigin origin) {
 }
 
 void CVirtualMemory::UpdateBeneathEdits(bool valueChanged) {
+    ChangeBeneathEdits(valueChanged, nullptr);
+}
+
+void CVirtualMemory::CopyInBeneathEdits(const CBinaryBuffer& source) {
+    ChangeBeneathEdits(false, &source);
+}
+
+void CVirtualMemory::ChangeBeneathEdits(bool valueChanged, const CBinaryBuffer* source) {
     const ValueScope scope(*this);
     const CBinaryBuffer edited = *GetBuffer(true);
     const std::vector<int32_t> edits = GetModifiedParameterIds();
-    if (!edits.empty()) CreateWorkingCopy();
+    if (!edits.empty() || source) CreateWorkingCopy();
+    // A shorter one is of an older data set, which says nothing about what comes after it.
+    if (source) working_->Write(source->Bytes().data(), 0, source->GetLength());
     RunUpdaters(valueChanged);
     Commit(ValueOrigin::Unknown);
     if (edits.empty()) return;

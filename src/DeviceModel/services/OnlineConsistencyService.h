@@ -27,6 +27,7 @@ class IOnlineConsistencyService {
     virtual void SetConsistent() = 0;
     // Any thread. The run ends before the next parameter is read; without a run it ends the next one.
     virtual void Abort() = 0;
+    virtual void ForgetAbort() = 0;  // there is no next one for it any more
     virtual Mode GetMode() const = 0;
     virtual void SetMode(Mode mode) = 0;
 };
@@ -42,6 +43,7 @@ class COnlineConsistencyService : public IOnlineConsistencyService {
     void SetInconsistent() override { consistent_ = false; }
     void SetConsistent() override { consistent_ = true; }
     void Abort() override { aborted_ = true; }
+    void ForgetAbort() override { aborted_ = false; }
     Mode GetMode() const override { return mode_; }
     void SetMode(Mode mode) override { mode_ = mode; }
 

@@ -12,8 +12,8 @@ thread_local CConnectionScope* innermost = nullptr;
 
 }  // namespace
 
-CConnectionScope::CConnectionScope(const CHartAccessSynchron* access)
-    : access_(access), outer_(std::exchange(innermost, this)) {}
+CConnectionScope::CConnectionScope(const CHartAccessSynchron* access, uint32_t connection)
+    : access_(access), outer_(std::exchange(innermost, this)), connection_(connection) {}
 
 CConnectionScope::~CConnectionScope() {
     innermost = outer_;

@@ -15,7 +15,8 @@ class CHartAccessSynchron;
 
 class CConnectionScope {
   public:
-    explicit CConnectionScope(const CHartAccessSynchron* access);  // null: there is no device to stay with
+    // Null: there is no device to stay with. With the id of a connection, it is that one from the start.
+    explicit CConnectionScope(const CHartAccessSynchron* access, uint32_t connection = 0);
     ~CConnectionScope();
     CConnectionScope(const CConnectionScope&) = delete;
     CConnectionScope& operator=(const CConnectionScope&) = delete;
@@ -29,5 +30,5 @@ class CConnectionScope {
   private:
     const CHartAccessSynchron* const access_;
     CConnectionScope* const outer_;
-    uint32_t connection_ = 0;  // 0: nothing has been exchanged yet
+    uint32_t connection_;  // 0: nothing has been exchanged yet
 };

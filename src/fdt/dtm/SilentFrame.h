@@ -10,6 +10,8 @@
 class CSilentContainerServices : public IContainerServices {
   public:
     std::u16string UserDialog(std::u16string_view) override { return {}; }
+    bool OpenActiveXRequest(std::u16string_view) override { return false; }
+    bool CloseActiveXRequest(std::u16string_view, bool) override { return false; }
     bool LockDataSet() override { return false; }
     bool UnlockDataSet() override { return false; }
     com_ptr<IUnknown> GetDTMForSystemTag(std::u16string_view) override { return nullptr; }
@@ -17,6 +19,10 @@ class CSilentContainerServices : public IContainerServices {
     std::vector<std::u16string> GetLinkedDTMs(std::u16string_view, std::u16string_view) override {
         return {};
     }
+    bool IsProtocolRequired(std::u16string_view, std::u16string_view) override { return false; }
+    std::vector<std::u16string> GetChildren(std::u16string_view) override { return {}; }
+    void DeleteChild(std::u16string_view, std::u16string_view) override {}
+    std::u16string CreateChild(std::u16string_view, std::u16string_view) override { return {}; }
 };
 
 class CSilentControlNotifications : public IControlNotifications {

@@ -309,6 +309,14 @@ void CoUninitialize() {
     if (ended) std::exchange(ended->exports, {}).clear();
 }
 
+uint64_t CoGetCurrentActivity() {
+    return threads::CurrentThread().activity->GetNumber();
+}
+
+bool CoHoldsUpActivity(uint64_t activity) {
+    return threads::CurrentThread().activity->HoldsUp(activity);
+}
+
 HRESULT CoWaitForMultipleHandles(uint32_t milliseconds, const HANDLE* handles, uint32_t count,
                                  uint32_t* index) {
     if (!index || count == 0) return E_INVALIDARG;

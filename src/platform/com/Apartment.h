@@ -22,6 +22,12 @@ HRESULT CoInitializeEx(uint32_t mode);
 // references that other apartments held are released here. A thread that ends without it never releases them.
 void CoUninitialize();
 
+// What the calling thread does: its own work, or one call that it serves. The number is never used again.
+uint64_t CoGetCurrentActivity();
+// Can't that activity go on before the calling thread's present one has ended? Waiting for it would never
+// end.
+bool CoHoldsUpActivity(uint64_t activity);
+
 // Waits for any of the handles while serving the calls of other apartments, but neither posted messages nor
 // input. On success `index` tells the lowest signalled handle; when the time is over RPC_S_CALLPENDING comes
 // back.

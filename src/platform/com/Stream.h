@@ -26,3 +26,16 @@ HRESULT ReadAll(IStream& stream, void* bytes, uint32_t count, uint32_t& moved);
 HRESULT WriteAll(IStream& stream, const void* bytes, uint32_t count, uint32_t& moved);
 
 com_ptr<IStream> CreateMemoryStream();
+
+// An object that its host stores in a stream and loads again, or starts anew.
+struct IPersistStreamInit : IUnknown {
+    using Base = IUnknown;
+    static constexpr GUID iid = "{7FD52380-4E07-101B-AE2D-08002B2EC713}"_guid;
+
+    virtual HRESULT GetClassID(GUID* classId) = 0;
+    virtual HRESULT IsDirty() = 0;  // S_OK: yes, S_FALSE: no
+    virtual HRESULT Load(IStream* stream) = 0;
+    virtual HRESULT Save(IStream* stream, int32_t clearDirty) = 0;
+    virtual HRESULT GetSizeMax(uint64_t* bytes) = 0;
+    virtual HRESULT InitNew() = 0;
+};

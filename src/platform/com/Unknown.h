@@ -103,6 +103,9 @@ void* FindInterface(Interface* object, const GUID& id) {
 }  // namespace com
 
 // Implements IUnknown for a class with these interfaces. Create such objects with MakeObject.
+//
+// FinalRelease runs when the last reference has gone, before the destructors. References that are taken and
+// dropped meanwhile don't count.
 template <class First, class... Others>
 class ComObject : public First, public Others... {
   public:
@@ -117,18 +120,45 @@ class ComObject : public First, public Others... {
     uint32_t AddRef() override { return references_.fetch_add(1, std::memory_order_relaxed) + 1; }
     uint32_t Release() override {
         const uint32_t left = references_.fetch_sub(1, std::memory_order_acq_rel) - 1;
-        if (left == 0) delete this;
+        if (left == 0) {
+            references_ = kEnding;
+            FinalRelease();
+            delete this;
+        }
         return left;
     }
 
   protected:
     ComObject() = default;
+    virtual void FinalRelease() {}
     ComObject(const ComObject&) = delete;
     ComObject& operator=(const ComObject&) = delete;
     virtual ~ComObject() = default;
 
   private:
+    static constexpr uint32_t kEnding = 0xC0000000;  // far from 0 both ways
+
     std::atomic<uint32_t> references_{0};
+};
+
+// Adds interfaces to a class that is such an object already.
+template <class Object, class... Interfaces>
+class ExtendedObject : public Object, public Interfaces... {
+  public:
+    HRESULT QueryInterface(const GUID& id, void** object) override {
+        if (!object) return E_POINTER;
+        *object = nullptr;
+        if (id != IUnknown::iid)  // which has to be the same one always
+            static_cast<void>(((*object = com::FindInterface<Interfaces>(this, id)) || ...));
+        if (!*object) return Object::QueryInterface(id, object);
+        AddRef();
+        return S_OK;
+    }
+    uint32_t AddRef() override { return Object::AddRef(); }
+    uint32_t Release() override { return Object::Release(); }
+
+  protected:
+    using Object::Object;
 };
 
 template <class Object, class... Arguments>

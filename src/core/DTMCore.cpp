@@ -1,0 +1,278 @@
+#include "core/DTMCore.h"
+
+#include "DeviceModel/layout/MenuBuilder.h"
+#include "fdt/documents/DTMInformationDocument.h"
+#include "foundation/Conversions.h"
+#include "foundation/Guards.h"
+#include "foundation/LanguageSupport.h"
+#include "foundation/Paths.h"
+#include "foundation/StringUtilities.h"
+#include "foundation/XMLLoader.h"
+#include "foundation/XMLUtilities.h"
+
+namespace {
+
+constexpr int32_t kPollingAddress = 1;  // parameters that every HART device has
+constexpr int32_t kTag = 2;
+constexpr size_t kTagLength = 8;
+
+constexpr int32_t kOfflineFunction = 2;
+constexpr int32_t kOnlineFunction = 3;
+constexpr int32_t kAboutFunction = 10;
+
+// Packed ASCII has fewer; the device's own tools take these too.
+bool IsTagCharacter(char16_t c) {
+    return (c >= 32 && c <= 95) || (c >= 97 && c <= 122);
+}
+
+uint32_t ToNumber(const _variant_t& value) {
+    return CConversions::to_uint(value.ToText(), 10);
+}
+
+}  // namespace
+
+CDTMCore::CDTMCore(const Clock& clock) : clock_(clock), model_(clock) {}
+
+bool CDTMCore::Initialize() {
+    moduleFolder_ = GetDllFolder();
+    settings_ = ReadSettings(moduleFolder_);
+    branding_.Initialize(u".\\XML\\DTMInfo.xml");
+    return CDTMBase::Initialize();
+}
+
+// ---- languages
+
+// The file may have the language itself, or the one that its country shares with others. What a translation
+// lacks stays English.
+void CDTMCore::Callback_SetLanguage(std::u16string_view lcid) {
+    constexpr std::u16string_view english = u"1033";
+    CLanguageSupport& texts = *GetLanguageSupport();
+    if (texts.GetLanguage() == lcid) return;
+    const std::u16string path = CombinePath(moduleFolder_, u".\\NLS\\Language.xml");
+    const IXMLDOMDocument2Ptr file = GetXMLLoader()->LoadFromFile(path, false, GetNullNamespaceManager());
+    const auto isListed = [&](std::u16string_view code) {
+        return bool(file->selectSingleNode(u"//languages/language[@lcid='" + std::u16string(code) + u"']"));
+    };
+    std::u16string code(lcid);
+    if (!isListed(code)) code = CConversions::to_string(CConversions::to_uint(lcid, 10) & 0x3FF);
+    if (!isListed(code))
+        throw CBaseException(u"CDTMCore::Callback_SetLanguage", u"Language ID not supported", code);
+    if (texts.GetLanguage() == code) return;
+    if (code != english) texts.SetLanguageFromFile(path, english, true);
+    texts.SetLanguageFromFile(path, code, true);
+    Frame().GetUIManager().NotifyAllControls(ControlNotification::DTMInfo, u"<DTMInfo languageChanged='1'/>");
+}
+
+// ---- the device types
+
+bool CDTMCore::IsDeviceTypeSupported(CDeviceType& deviceType) {
+    CDTMInformationDocumentImpl supported;
+    supported.LoadTemplate(branding_.GetDTMInformation()->xml());
+    CDeviceType type;
+    for (int32_t i = 0; i < supported.GetDeviceTypeCount(); ++i)
+        if (supported.GetDeviceType(i, type) && type.GetVerInfo_Name() == deviceType.GetVerInfo_Name())
+            return true;
+    return false;
+}
+
+void CDTMCore::FillInformationDocument(CDTMInformationDocumentImpl& document) {
+    document.LoadTemplate(branding_.GetDTMInformation()->xml());
+    CDeviceType type;
+    for (int32_t i = 0; i < document.GetDeviceTypeCount(); ++i) {
+        if (!document.GetDeviceType(i, type)) continue;
+        const std::u16string icon = branding_.GetDeviceIconPath(type.GetVerInfo_Name());
+        if (!icon.empty()) type.AddDeviceIcon(DeviceGraphicState::None, icon);
+    }
+}
+
+std::u16string CDTMCore::Callback_GetDeviceIdentificationInformation(CDeviceType& deviceType,
+                                                                     std::u16string_view protocolId) {
+    return branding_.GetDeviceIdentInformation(deviceType.GetVerInfo_Name(), protocolId)->xml();
+}
+
+// ---- the set-up for the device type
+
+void CDTMCore::OnInitNew(CDeviceType& deviceType) {
+    RegisterUserInterfaceFunctions();
+    deviceTypeName_ = deviceType.GetVerInfo_Name();
+    tag_.SetValue(deviceTypeName_);
+    address_.SetSlaveAddress(0);
+    InitializeDeviceModel();
+    LinkSlaveAddressWithDeviceModel();
+    for (const MemoryKind kind : {MemoryKind::Online, MemoryKind::Offline})
+        GetMemory(kind).GetPrimitiveParameter(kTag)->AddObserver(this);
+
+    for (IPersistence* part : {static_cast<IPersistence*>(&tag_), static_cast<IPersistence*>(&address_),
+                               model_.GetPersistenceService()->GetPersistence()})
+        GetPersistenceManager().RegisterPersistentObject(*part);
+
+    using enum DTMState;
+    CStateTracker& tracker = *Frame().GetStateMachine().GetStateTracker();
+    tracker.AddTransitionTrigger(CommunicationSet, Configured, this);
+    tracker.AddTransitionTrigger(Configured, CommunicationSet, this);
+    tracker.AddStateTrigger(ExistingCreated, this);
+    for (const DTMState connected : {Online, GoingOffline})
+        tracker.AddTransitionTrigger(connected, CommunicationSet, this);
+}
+
+void CDTMCore::RegisterUserInterfaceFunctions() {
+    CFunctionManagerImpl& functions = Frame().GetFunctionManager();
+    functions.AddStandardFunction(kOfflineFunction, ApplicationId::OfflineParameterize, ProgIds::OfflineUI,
+                                  Availability::Always, true);
+    functions.AddStandardFunction(kOnlineFunction, ApplicationId::OnlineParameterize, ProgIds::OnlineUI,
+                                  Availability::Online, true);
+    functions.AddActiveXFunction(kAboutFunction, u"DTMCOREIMPL_ABOUTDTM_FUNCTION_LABEL", ProgIds::AboutUI,
+                                 Availability::Always, false);
+}
+
+void CDTMCore::InitializeDeviceModel() {
+    auto interfaces = std::make_unique<CHartBaseLibraryInterfaces>();
+    interfaces->dtmBase = &Frame();
+    interfaces->uiManager = &Frame().GetUIManager();
+    interfaces->moduleFolder = moduleFolder_;
+    interfaces->deviceType = &GetDeviceType();
+    interfaces->containerServices = &Frame();
+    interfaces->functionManager = &Frame().GetFunctionManager();
+    interfaces->userInfo = &Frame().GetUserInfo();
+    interfaces->dtmStatus = &Frame();
+    interfaces->persistenceManager = &GetPersistenceManager();
+    interfaces->hartAccess = &access_;
+    model_.InitializeForDTM(std::move(interfaces), {ProgIds::OfflineUI, ProgIds::OnlineUI});
+
+    branding_.SetDeviceTypeName(deviceTypeName_);
+    model_.GetUIService()->SetBrandingManager(&branding_);
+    model_.GetUIService()->SetDescriptionOption(10);
+    GetMemory(MemoryKind::Online).AddNotificationTarget(ProgIds::ObserveUI);
+    GetMemory(MemoryKind::Online).GetParameter(kPollingAddress)->SetCommunicated(false);
+    IDocumentationService& printing = *model_.GetDocumentationService();
+    printing.AddDocumentation(kOfflineFunction, MemoryKind::Offline, u"Offline UI", u"offline section");
+    printing.AddDocumentation(kOnlineFunction, MemoryKind::Online, u"Online UI", u"online section");
+}
+
+void CDTMCore::LinkSlaveAddressWithDeviceModel() {
+    LogErrors(GetDeviceTag(), u"CDTMCore::LinkSlaveAddressWithDeviceModel", [&] {
+        const uint8_t address[] = {address_.GetSlaveAddress()};
+        // Not as an edit: what the user has entered and not applied yet stays that.
+        for (const MemoryKind kind : {MemoryKind::Offline, MemoryKind::Online})
+            GetMemory(kind).GetPrimitiveParameter(kPollingAddress)->SetRawValue(address);
+    });
+}
+
+// ---- the parameter document
+
+void CDTMCore::FillParameterDocument(CDTMParameterDocumentImpl& document) {
+    document.SetBusInformation(address_);
+    if (IExportService* const service = model_.GetExportService()) service->WriteExportedVariables(document);
+}
+
+// All of it or nothing.
+bool CDTMCore::Callback_SetParameterDocument(const CDTMParameterDocumentImpl& document) {
+    const std::u16string before = Frame().GetParameterDocument().GetParameters();
+    bool isChanged = false;
+    const CBaseException error = HoldErrors(u"CDTMCore::Callback_SetParameterDocument",
+                                            [&] { isChanged = ApplyParameterDocument(document); });
+    if (!error.IsSet()) return isChanged;
+    CDTMParameterDocumentImpl former;
+    former.LoadTemplate(before);
+    ApplyParameterDocument(former);
+    throw error;
+}
+
+bool CDTMCore::ApplyParameterDocument(const CDTMParameterDocumentImpl& document) {
+    std::u16string tag = document.GetTag().substr(0, kTagLength);
+    if (tag.empty()) return false;
+    if (!std::ranges::all_of(tag, IsTagCharacter)) {
+        tag = CStringUtilities::ToUpper(tag);
+        Frame().SignalError(
+            u"Warning: The tag was translated as Packed ASCII string as it should only contain Packed ASCII "
+            u"characters.");
+    }
+    bool isChanged = tag != GetDeviceTag();
+    tag_.SetValue(tag);
+    isChanged |= TakeAddress(document);
+    LinkSlaveAddressWithDeviceModel();
+    if (IExportService* const service = model_.GetExportService()) service->ReadExportedParameters(document);
+    return isChanged;
+}
+
+// A document without an address leaves the present one, and one beyond a byte is refused: without an address
+// the next connection would fail.
+bool CDTMCore::TakeAddress(const CDTMParameterDocumentImpl& document) {
+    if (!document.GetDocument()->selectSingleNode(u"//dtmPara:BusInformation/dtmPara:SlaveAddress"))
+        return false;
+    CSlaveAddressInfo told;
+    document.ReadBusInformation(told);
+    const bool isChanged = told.GetSlaveAddress() != address_.GetSlaveAddress();
+    if (!told.IsEqual(address_)) document.ReadBusInformation(address_);
+    return isChanged;
+}
+
+// ---- what the user interfaces ask for by name
+
+_variant_t CDTMCore::Callback_GetItem(std::u16string_view key) {
+    if (key == u"CompanyLogoPath") return branding_.GetCompanyLogoPath();
+    if (key == u"CompanyHomePageURL") return branding_.GetCompanyHomePageURL();
+    if (key == u"DeviceImagePath") return branding_.GetDevicePicturePath(deviceTypeName_);
+    if (key == u"ABOUT_VIEW_URL") return branding_.GetAboutFilePath();
+    if (key == u"DeviceCategory") return GetLanguageText(u"ID_CATEGORY_OF_DEVICE");
+    if (key == u"Manufacturer") return GetDeviceType().GetVerInfo_Vendor();
+    if (key == u"DTMVersion")
+        return CXMLUtilities::GetAttributeValue(branding_.GetDTMInformation(),
+                                                u"./DtmInfo/fdt:VersionInformation", u"version", false);
+    if (key == u"IsIdentityCheckNeeded") return work_.IsIdentityCheckNeeded() ? u"1" : u"0";
+    if (key == u"CyclicTimeInterval") return _variant_t::FromBits(VT_UINT, settings_.cyclicTimeInterval);
+    if (key == u"LanguageCode") return GetLanguageSupport()->GetLanguage();
+    if (key == u"IsConsistencyUploadNeeded") {
+        const IOnlineConsistencyService* const service = model_.GetOnlineConsistencyService();
+        if (service) return service->IsConsistent() ? u"0" : u"1";
+    }
+    if (key == u"OfflineUIIcons") {
+        auto* const menus = dynamic_cast<CMenuBuilder*>(model_.GetUIService());
+        if (menus) return menus->GetNavigationDescription(MemoryKind::Offline, ProgIds::OfflineUI);
+    }
+    return {};
+}
+
+bool CDTMCore::Callback_SetItem(std::u16string_view key, const _variant_t& value) {
+    if (key == u"MaxNumberOfWorkerQueueItems") {
+        queue_.SetLimit(ToNumber(value));
+    } else if (key == u"PrintRequest") {
+        const auto functionId = static_cast<int32_t>(ToNumber(value));
+        if (IDocumentationService* const service = model_.GetDocumentationService())
+            service->RequestPrinting(functionId);
+    } else if (key == u"ShowHelp") {
+        return !Frame().IsPrivateDialogEnabled();  // there is no window that could show it
+    } else {
+        throw CBaseException(u"CDTMCore::Callback_SetItem", ErrorCode::ItemNotFound, std::u16string(key));
+    }
+    return true;
+}
+
+// ---- what happens in the DTM
+
+void CDTMCore::OnStateChanged(DTMState oldState, DTMState newState, std::u16string_view) {
+    if (newState == DTMState::CommunicationSet && oldState != DTMState::Configured)
+        return work_.OnConnectionEnded();
+    if (newState == DTMState::ExistingCreated) LinkSlaveAddressWithDeviceModel();
+    Frame().SignalFunctionChanged();
+}
+
+std::u16string CDTMCore::GetTagOf(MemoryKind memoryKind) {
+    const ValueScope scope(*model_.GetParameters());
+    return GetMemory(memoryKind).GetPrimitiveParameter(kTag)->GetDisplayValue();
+}
+
+// The DTM is called as its device is.
+void CDTMCore::OnValueChanged(int32_t, MemoryKind memoryKind) {
+    if (memoryKind != MemoryKind::Online) return;
+    tag_.SetValue(GetTagOf(memoryKind));
+    Frame().SignalParameterChanged();
+}
+
+void CDTMCore::OnRawValueSet(int32_t, MemoryKind memoryKind) {
+    const std::u16string tag = GetTagOf(memoryKind);
+    if (tag == GetDeviceTag()) return;
+    tag_.SetValue(tag);
+    Frame().SignalParameterChanged();
+    queue_.PushBack(std::make_unique<CommandRequest>([this] { LockPublishUnlockSequence(); }));
+}

@@ -1,0 +1,152 @@
+// What the frame and the user interfaces ask the worker for: transfers, printing, device methods. Whoever
+// asks hears of the end in any case, unless the answer was no.
+#include "core/DTMCore.h"
+#include "fdt/dtm/UserDialog.h"
+#include "foundation/Guards.h"
+#include "foundation/LanguageSupport.h"
+
+// ---- transfers
+
+HRESULT CDTMCore::UploadRequest(BSTR invokeId, BSTR, VARIANT_BOOL* result) {
+    return Answer(u"CDTMCore::UploadRequest", DTMCondition::OnlineParameter, result, [&] {
+        const std::u16string id(TextOf(invokeId));
+        return RequestTransfer(id, *model_.GetUploadService(), ControlNotification::UploadStarted,
+                               &CDeviceWork::Upload, &CDeviceWork::TellUploadFailed);
+    });
+}
+
+HRESULT CDTMCore::DownloadRequest(BSTR invokeId, BSTR, VARIANT_BOOL* result) {
+    return Answer(u"CDTMCore::DownloadRequest", DTMCondition::OnlineParameter, result, [&] {
+        IDownloadService& service = *model_.GetDownloadService();
+        // An upload leaves them until it begins, and puts them back when it fails.
+        if (!service.HandleUnappliedData()) return false;
+        return RequestTransfer(std::u16string(TextOf(invokeId)), service,
+                               ControlNotification::DownloadStarted, &CDeviceWork::Download,
+                               &CDeviceWork::TellDownloadFailed);
+    });
+}
+
+bool CDTMCore::RequestTransfer(const std::u16string& invokeId, ITransferService& service,
+                               ControlNotification started,
+                               void (CDeviceWork::*perform)(std::u16string_view invokeId),
+                               void (CDeviceWork::*tellFailed)(std::u16string_view invokeId, bool wasTaken)) {
+    service.SetInvokeId(invokeId);
+    Frame().GetUIManager().NotifyAllControls(started, u"");
+    queue_.Start();
+    const auto isTold = std::make_shared<bool>(false);
+    return queue_.PushFront(std::make_unique<CommandRequest>(
+        [this, invokeId, perform, isTold] {
+            (work_.*perform)(invokeId);
+            *isTold = true;
+        },
+        [this, invokeId, tellFailed, isTold](bool wasTaken) {
+            if (!*isTold) (work_.*tellFailed)(invokeId, wasTaken);
+        }));
+}
+
+// Each service knows its own transfers.
+HRESULT CDTMCore::CancelAction(BSTR invokeId, VARIANT_BOOL* result) {
+    return Answer(u"CDTMCore::CancelAction", {}, result, [&] {
+        const std::u16string_view id = TextOf(invokeId);
+        if (IUploadService* const service = model_.GetUploadService()) service->Abort(id);
+        if (IDownloadService* const service = model_.GetDownloadService()) service->Abort(id);
+        return true;
+    });
+}
+
+// ---- printing
+
+HRESULT CDTMCore::GetDocumentation(BSTR functionCall, BSTR* result) {
+    return AnswerText(u"CDTMCore::GetDocumentation", DTMCondition::Documentation, result,
+                      [&](std::u16string& text) {
+                          if (methodRequests_ > 0)
+                              return Frame().SignalError(GetLanguageText(u"NO_PRINTING_METHOD_RUNNING"));
+                          // Asked for from inside a call of the worker, which can't print before it returns.
+                          if (Frame().GetWorkingThreads().IsCalledBack())
+                              return Frame().SignalError(GetLanguageText(u"NO_PRINTING_DEVICE_BUSY"));
+                          const std::u16string call(TextOf(functionCall));
+                          CFunctionManagerImpl& functions = Frame().GetFunctionManager();
+                          functions.CheckFunctionAvailable(functions.GetFunctionId(call), true);
+                          text = Print(call);
+                      });
+}
+
+// The calling thread goes on serving its messages, so the frame may ask again meanwhile: each has a text of
+// its own.
+std::u16string CDTMCore::Print(const std::u16string& functionCall) {
+    struct Printed {
+        std::u16string text;
+        Threading::CEvent done{true, false};
+    };
+    const auto printed = std::make_shared<Printed>();
+    queue_.Start();
+    queue_.PushFront(std::make_unique<CommandRequest>(
+        [this, functionCall, printed] { printed->text = work_.Print(functionCall); },
+        [printed](bool) { printed->done.Set(); }));
+    WaitForSingleObjectPumpingMessages(printed->done.GetHandle(), INFINITE);
+    return printed->text;
+}
+
+// ---- device methods
+
+HRESULT CDTMCore::ExecuteMethod(BSTR senderProgId, BSTR methodName, VARIANT_BOOL* started) {
+    return Answer(u"CDTMCore::ExecuteMethod", {}, started, [&] {
+        const std::u16string control(TextOf(senderProgId)), name(TextOf(methodName));
+        ++methodRequests_;
+        const auto hasRun = std::make_shared<bool>(false);
+        return queue_.PushBack(std::make_unique<CommandRequest>(
+            [this, control, name, hasRun] {
+                IOperations& operations = *model_.GetOperations();
+                *hasRun = operations.GetMethodByName(name) != nullptr;  // it tells its own end
+                operations.ExecuteMethodByName(name, control);
+            },
+            [this, control, hasRun](bool) {
+                --methodRequests_;
+                if (!*hasRun)
+                    Frame().GetUIManager().NotifyControl(control, ControlNotification::MethodEnded, u"");
+            },
+            CommandRequest::Kind::Method));
+    });
+}
+
+HRESULT CDTMCore::CancelMethod(BSTR, VARIANT_BOOL* done) {
+    return Answer(u"CDTMCore::CancelMethod", {}, done, [&] {
+        queue_.Remove(CommandRequest::Kind::Method);
+        if (IOperations* const operations = model_.GetOperations()) operations->CancelMethod();
+        return true;
+    });
+}
+
+HRESULT CDTMCore::SetMethodResponse(BSTR response, VARIANT_BOOL* done) {
+    return Answer(u"CDTMCore::SetMethodResponse", {}, done, [&] {
+        if (IOperations* const operations = model_.GetOperations()) operations->OnResponse(TextOf(response));
+        return true;
+    });
+}
+
+// ---- messages and questions of the user interfaces
+
+HRESULT CDTMCore::ShowMessage(int32_t messageType, BSTR title, BSTR text) {
+    Run(u"CDTMCore::ShowMessage", [&] {
+        CUserDialog(&Frame()).ShowDialog(static_cast<MessageType>(messageType), TextOf(title), TextOf(text));
+    });
+    return S_OK;
+}
+
+HRESULT CDTMCore::AskQuestion(int32_t messageType, BSTR title, BSTR text, int32_t buttons,
+                              int32_t defaultButton, int32_t* answer) {
+    if (!answer) return E_POINTER;
+    *answer = static_cast<int32_t>(MessageResult::NoButton);
+    Run(u"CDTMCore::AskQuestion", [&] {
+        *answer = static_cast<int32_t>(CUserDialog(&Frame()).ShowDialog(
+            static_cast<MessageType>(messageType), TextOf(title), TextOf(text),
+            static_cast<MessageButtons>(buttons), static_cast<DefaultButton>(defaultButton)));
+    });
+    return S_OK;
+}
+
+HRESULT CDTMCore::GetObserveUIParams(BSTR* params) {
+    return AnswerText(u"CDTMCore::GetObserveUIParams", {}, params, [&](std::u16string& text) {
+        if (IObserveService* const service = model_.GetObserveService()) text = service->GetObserveXML();
+    });
+}

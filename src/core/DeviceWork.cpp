@@ -1,0 +1,263 @@
+#include "core/DeviceWork.h"
+
+#include <algorithm>
+
+#include "DeviceModel/DeviceModel.h"
+#include "DeviceModel/hart/Communication.h"
+#include "DeviceModel/parameters/BinaryBuffer.h"
+#include "DeviceModel/parameters/ParameterBase.h"
+#include "DeviceModel/parameters/Parameters.h"
+#include "DeviceModel/parameters/ValueScope.h"
+#include "DeviceModel/services/IDocumentationService.h"
+#include "DeviceModel/services/ITransferService.h"
+#include "DeviceModel/services/IUIService.h"
+#include "DeviceModel/services/OnlineConsistencyService.h"
+#include "contracts/DtmServices.h"
+#include "core/RequestQueue.h"
+#include "fdt/HART/ConnectionScope.h"
+#include "fdt/HART/HartAccessSynchron.h"
+#include "fdt/dtm/DTMBaseImpl.h"
+#include "fdt/dtm/UserDialog.h"
+#include "foundation/Conversions.h"
+#include "foundation/Guards.h"
+#include "foundation/LanguageSupport.h"
+
+IVirtualMemory& CDeviceWork::OnlineMemory() const {
+    return *model_.GetParameters()->GetMemory(MemoryKind::Online);
+}
+
+// ---- transfers
+
+struct CDeviceWork::Transfer {
+    ControlNotification ended;
+    std::u16string_view failed;  // what the user interfaces are told
+    std::u16string_view lockRefusedKey;
+    std::u16string_view failedKey;
+    std::u16string_view progressKey;
+
+    static const Transfer upload;
+    static const Transfer download;
+};
+
+constexpr CDeviceWork::Transfer CDeviceWork::Transfer::upload = {
+    ControlNotification::UploadEnded, u"Failed", u"LOCKING_DATASET_FAILED_UPLOAD_PARAMETERS_NOT_PERFORMED",
+    u"UPLOAD_SERVICE_FAILED", u"UPLOAD_SERVICE_PROGRESS"};
+constexpr CDeviceWork::Transfer CDeviceWork::Transfer::download = {
+    ControlNotification::DownloadEnded, u"Error", u"LOCKING_DATASET_FAILED_DOWNLOAD_PARAMETERS_NOT_PERFORMED",
+    u"DOWNLOAD_SERVICE_FAILED", u"DOWNLOAD_SERVICE_PROGRESS"};
+
+template <class Perform, class Finished>
+void CDeviceWork::Run(const Transfer& transfer, std::u16string_view invokeId, const Perform& perform,
+                      const Finished& finished) {
+    const Location here = u"CDeviceWork::Run";
+    const auto tellControls = [&](std::u16string_view result) {
+        frame_.GetUIManager().NotifyAllControls(transfer.ended, result);
+    };
+    const CDataSetLock lock(frame_.GetPersistenceManager());
+    bool aborted = false, succeeded = false;
+    if (lock)
+        LogErrors(frame_.GetDeviceTag(), here, [&] {
+            succeeded = perform(aborted);
+            if (succeeded) AlignOnlineMemory();
+        });
+    const std::u16string title = GetLanguageText(transfer.progressKey);
+    if (aborted) {  // whoever cancelled it waits for no end
+        frame_.SignalProgress(title, 100, false);
+        return tellControls(u"Canceled");
+    }
+    if (!lock) frame_.SignalError(GetLanguageText(transfer.lockRefusedKey));
+    if (!succeeded) frame_.SignalError(GetLanguageText(transfer.failedKey));
+    frame_.SignalProgress(title, 100, false);
+    // A data set that couldn't be published is none that the frame has.
+    if (succeeded && LogErrors(frame_.GetDeviceTag(), here, [&] { (frame_.*finished)(invokeId, true); }))
+        return tellControls(u"Success");
+    (frame_.*finished)(invokeId, false);
+    tellControls(transfer.failed);
+}
+
+void CDeviceWork::Upload(std::u16string_view invokeId) {
+    IUploadService* const service = model_.GetUploadService();
+    Run(
+        Transfer::upload, invokeId,
+        [&](bool& aborted) { return service && service->PerformUploadFromDevice(invokeId, aborted); },
+        &CDTMBaseImpl::SignalUploadFinished);
+}
+
+void CDeviceWork::Download(std::u16string_view invokeId) {
+    IDownloadService* const service = model_.GetDownloadService();
+    Run(
+        Transfer::download, invokeId,
+        [&](bool& aborted) { return service && service->PerformDownloadToDevice(invokeId, aborted); },
+        &CDTMBaseImpl::SignalDownloadFinished);
+}
+
+void CDeviceWork::TellUploadFailed(std::u16string_view invokeId, bool wasTaken) {
+    frame_.GetUIManager().NotifyAllControls(Transfer::upload.ended, Transfer::upload.failed);
+    if (wasTaken) frame_.SignalUploadFinished(invokeId, false);
+}
+
+void CDeviceWork::TellDownloadFailed(std::u16string_view invokeId, bool wasTaken) {
+    frame_.GetUIManager().NotifyAllControls(Transfer::download.ended, Transfer::download.failed);
+    if (wasTaken) frame_.SignalDownloadFinished(invokeId, false);
+}
+
+// Device and data set agree now, so the online values are known too.
+void CDeviceWork::AlignOnlineMemory() {
+    const ValueScope scope(*model_.GetParameters());
+    const IVirtualMemory& dataSet = *model_.GetParameters()->GetMemory(MemoryKind::Offline);
+    OnlineMemory().GetBufferAdministration()->CopyInBeneathEdits(*dataSet.GetBuffer(false));
+    if (IOnlineConsistencyService* const service = model_.GetOnlineConsistencyService())
+        service->SetConsistent();
+}
+
+// ---- is it the device that the settings are for?
+
+void CDeviceWork::ForgetDevice() {
+    identity_ = Identity::Unknown;
+    if (IOnlineConsistencyService* const service = model_.GetOnlineConsistencyService())
+        service->SetInconsistent();
+}
+
+void CDeviceWork::OnConnectionEnded() {
+    if (identity_ != Identity::Refused) ForgetDevice();
+}
+
+bool CDeviceWork::IsIdentityCheckNeeded() {
+    Identity refused = Identity::Refused;
+    identity_.compare_exchange_strong(refused, Identity::Unknown);
+    return !IsAccepted();
+}
+
+bool CDeviceWork::CheckDeviceIdentity() {
+    CUIManager& controls = frame_.GetUIManager();
+    controls.NotifyControl(ProgIds::OnlineUI, ControlNotification::IdentityCheckStarted, u"");
+    IIdentificationService* const service = model_.GetIdentificationService();
+    if (service && service->IsExpectedDeviceTypeConnected()) {
+        acceptedConnection_ = access_.GetConnectionId();
+        identity_ = Identity::Accepted;
+        controls.NotifyControl(ProgIds::OnlineUI, ControlNotification::IdentityCheckEnded, u"1");
+        return true;
+    }
+    identity_ = Identity::Refused;
+    controls.NotifyControl(ProgIds::OnlineUI, ControlNotification::IdentityCheckEnded, u"2");
+    CloseConnection();
+    if (service && !queue_.IsShut())
+        CUserDialog(&frame_).ShowDialog(MessageType::Stop,
+                                        GetLanguageText(u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_TITLE"),
+                                        service->GetErrorText());
+    return false;
+}
+
+void CDeviceWork::PrepareOnlineAccess() {
+    if (!frame_.GetStateMachine().IsCommunicationAvailable()) return;
+    if (identity_ == Identity::Unknown) CheckDeviceIdentity();
+    if (IUIService* const service = model_.GetUIService()) service->SetDescriptionOption(300);
+    IOnlineConsistencyService* const service = model_.GetOnlineConsistencyService();
+    if (service && IsAccepted() && !service->IsConsistent() && !service->CreateConsistentOnlineDataSet())
+        identity_ = Identity::Unknown;
+}
+
+void CDeviceWork::CloseConnection() {
+    if (!access_.IsConnected()) return;
+    const CBaseException error = HoldErrors(u"CDeviceWork::CloseConnection", [&] { access_.Disconnect(); });
+    if (error.IsSet()) access_.Abort();
+}
+
+// ---- single values and commands
+
+template <class Work>
+void CDeviceWork::DoOnline(const Location& caller, const Work& work) {
+    PrepareOnlineAccess();
+    if (!IsAccepted() || !model_.GetCommunicationService()) return;
+    const CConnectionScope device(&access_, acceptedConnection_);
+    // Whoever has to know why it didn't work was told by the communication.
+    static_cast<void>(HoldErrors(caller, [&] { work(*model_.GetCommunicationService()); }));
+}
+
+void CDeviceWork::ReadParameter(int32_t id) {
+    DoOnline(u"CDeviceWork::ReadParameter", [&](ICommunication& communication) {
+        communication.HandleCommunicationRequest({CCommunicationRequest::Kind::Read, id});
+    });
+}
+
+void CDeviceWork::WriteParameter(int32_t id) {
+    DoOnline(u"CDeviceWork::WriteParameter", [&](ICommunication& communication) {
+        if (communication.HandleCommunicationRequest({CCommunicationRequest::Kind::Write, id}))
+            frame_.SetDataSetState(DataSetState::ValidModified);
+    });
+}
+
+void CDeviceWork::ExecuteCommand(std::u16string_view command) {
+    DoOnline(u"CDeviceWork::ExecuteCommand", [&](ICommunication& communication) {
+        communication.HandleCommunicationRequest(
+            {CCommunicationRequest::Kind::Command, std::u16string(command)});
+    });
+}
+
+// ---- device methods that belong to an edit
+
+template <class Action>
+void CDeviceWork::ExecuteEditAction(const Action& action, std::u16string_view disconnectedKey) {
+    if (!frame_.GetStateMachine().IsCommunicationAvailable()) return;
+    if (model_.GetIdentificationService()->IsExpectedDeviceTypeConnected())
+        action(*model_.GetUIService());
+    else
+        frame_.SignalError(GetLanguageText(disconnectedKey));
+}
+
+void CDeviceWork::ExecutePreEditAction(MemoryKind memoryKind, std::u16string_view listOfControls) {
+    ExecuteEditAction([&](IUIService& service) { service.ExecutePreEditActions(memoryKind, listOfControls); },
+                      u"PREEDIT_ACTION_DEVICE_DISCONNECT");
+}
+
+void CDeviceWork::ExecutePostEditAction(MemoryKind memoryKind, int32_t parameterId) {
+    ExecuteEditAction([&](IUIService& service) { service.ExecutePostEditAction(memoryKind, parameterId); },
+                      u"POSTEDIT_ACTION_DEVICE_DISCONNECT");
+}
+
+// ---- what the user has changed online
+
+std::vector<CPrimitiveParameter*> CDeviceWork::CollectModifiedParameters() const {
+    const ValueScope scope(*model_.GetParameters());
+    IVirtualMemory& memory = OnlineMemory();
+    std::vector<CPrimitiveParameter*> modified;
+    for (const int32_t id : memory.GetModifiedParameterIds())
+        modified.push_back(memory.GetPrimitiveParameter(id));
+    memory.GetBufferAdministration()->CommitWorkingCopy();
+    std::erase_if(modified, [](const CPrimitiveParameter* value) { return !value->IsVisible(); });
+    return modified;
+}
+
+void CDeviceWork::ApplyModifedOnlineParameters() {
+    if (!IsAccepted() && !CheckDeviceIdentity()) return;
+    const std::vector<CPrimitiveParameter*> modified = CollectModifiedParameters();
+    frame_.GetUIManager().NotifyAllControls(ControlNotification::WritingStarted,
+                                            CConversions::to_string(static_cast<uint32_t>(modified.size())));
+    WriteModifiedParameters(modified);
+}
+
+// One that the device doesn't take is passed over; the communication has told why.
+void CDeviceWork::WriteModifiedParameters(const std::vector<CPrimitiveParameter*>& parameters) {
+    int32_t position = 0;
+    for (const CPrimitiveParameter* const parameter : parameters) {
+        ++position;
+        if (!IsAccepted() && !CheckDeviceIdentity()) return;
+        const CConnectionScope device(&access_, acceptedConnection_);
+        const CBaseException error = HoldErrors(u"CDeviceWork::WriteModifiedParameters", [&] {
+            model_.GetCommunicationService()->WriteParameter(parameter->GetId(), false);
+        });
+        if (!error.IsSet())
+            frame_.GetUIManager().NotifyAllControls(ControlNotification::ParameterWritten,
+                                                    CConversions::to_string(position));
+    }
+}
+
+// ---- printing
+
+std::u16string CDeviceWork::Print(std::u16string_view functionCall) {
+    IDocumentationService* const service = model_.GetDocumentationService();
+    if (!service) return {};
+    const bool isOnline = frame_.GetFunctionManager().GetFunctionId(functionCall) == 3;
+    if (isOnline) PrepareOnlineAccess();
+    return service->GetDocumentationForFunctionCall(functionCall, isOnline && IsAccepted());
+}

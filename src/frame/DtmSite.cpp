@@ -1,0 +1,294 @@
+#include "frame/DtmSite.h"
+
+#include <algorithm>
+
+#include "contracts/DtmServices.h"
+#include "platform/com/Classes.h"
+#include "platform/text/Format.h"
+#include "platform/text/Text.h"
+#include "platform/threads/Clock.h"
+#include "platform/threads/Queue.h"
+#include "platform/xml/Dom.h"
+
+namespace {
+
+constexpr char16_t kUser[] =
+    u"<FDT xmlns='x-schema:FDTUserInformationSchema.xml'>"
+    u"<FDTUserInformation userLevel='planningEngineer' administrator='1' oemService='0'/></FDT>";
+
+_bstr_t MakeFunctionCall(int32_t functionId) {
+    return text::Format(
+        u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml' xmlns:func='x-schema:DTMFunctionsSchema.xml'"
+        u" xmlns:ops='x-schema:FDTOperationPhaseSchema.xml'>"
+        u"<FDTFunctionCall func:functionId='%d' ops:operationPhase='engineering'/></FDT>",
+        functionId);
+}
+
+std::u16string FindAttribute(std::u16string_view xml, std::u16string_view xpath) {
+    const auto document = CreateInstance<IXMLDOMDocument2>(CLSID_DOMDocument30);
+    if (!document || !document->loadXML(xml)) return {};
+    const IXMLDOMNodePtr found = document->selectSingleNode(xpath);
+    return found ? found->text() : std::u16string();
+}
+
+// The call went well, and the DTM agreed.
+template <class Call>
+bool Agrees(const Call& call) {
+    VARIANT_BOOL result = VARIANT_FALSE;
+    return SUCCEEDED(call(&result)) && result == VARIANT_TRUE;
+}
+
+}  // namespace
+
+bool DtmSite::WaitUntil(const std::function<bool()>& isTrue, uint32_t patience) {
+    const uint32_t start = SystemClock().GetTickCount();
+    while (!isTrue()) {
+        const uint32_t passed = SystemClock().GetTickCount() - start;
+        if (passed >= patience) return false;
+        MsgWaitForMultipleObjects(0, nullptr, false, patience - passed);
+        MSG message;
+        while (PeekMessage(message))
+            DispatchMessage(message);
+    }
+    return true;
+}
+
+bool DtmSite::HasEvent(std::string_view name, std::u16string_view text) const {
+    return std::ranges::any_of(events, [&](const DtmEvent& event) {
+        return event.name == name && (text.empty() || event.text == text);
+    });
+}
+
+// ---- the DTM's life
+
+bool DtmSite::Create() {
+    const std::optional<GUID> classId = CLSIDFromProgID(ProgIds::Dtm);
+    dtm_ = classId ? CreateInstance<IDtm>(*classId) : nullptr;
+    return bool(dtm_);
+}
+
+bool DtmSite::Configure() {
+    return Agrees([&](VARIANT_BOOL* result) { return dtm_->Config(_bstr_t(kUser).GetBSTR(), result); });
+}
+
+bool DtmSite::StartNew() {
+    const _bstr_t systemTag(systemTag_);
+    if (!Create() || FAILED(dtm_.As<IPersistStreamInit>()->InitNew())) return false;
+    if (!Agrees([&](auto* result) { return dtm_->Environment(systemTag.GetBSTR(), this, result); }))
+        return false;
+
+    // The frame's user would choose one of the device types that the DTM offers. This one has one.
+    _bstr_t information;
+    dtm_.As<IDtmInformation>()->GetInformation(information.GetAddress());
+    const auto document = CreateInstance<IXMLDOMDocument2>(CLSID_DOMDocument30);
+    document->loadXML(information.view());
+    const IXMLDOMNodePtr offered = document->selectSingleNode(u"//fdt:DtmDeviceType");
+    if (!offered) return false;
+    const _bstr_t deviceType(offered->xml());
+    return Agrees([&](auto* result) { return dtm_->InitNew(deviceType.GetBSTR(), result); }) && Configure();
+}
+
+bool DtmSite::StartStored(std::string_view dataSet) {
+    const com_ptr<IStream> stream = CreateMemoryStream();
+    stream->Write(dataSet.data(), static_cast<uint32_t>(dataSet.size()), nullptr);
+    stream->Seek(0, STREAM_SEEK_SET, nullptr);
+    const _bstr_t systemTag(systemTag_);
+    return Create() && SUCCEEDED(dtm_.As<IPersistStreamInit>()->Load(stream.Get())) &&
+           Agrees([&](auto* result) { return dtm_->Environment(systemTag.GetBSTR(), this, result); }) &&
+           Configure();
+}
+
+bool DtmSite::SetCommunication(IFdtCommunication* channel) {
+    return Agrees([&](auto* result) { return dtm_->SetCommunication(channel, result); });
+}
+
+bool DtmSite::ReleaseCommunication(uint32_t patience) {
+    static constexpr char kReady[] = "OnPreparedToReleaseCommunication";
+    std::erase_if(events, [](const DtmEvent& event) { return event.name == kReady; });
+    return Agrees([&](auto* result) { return dtm_->PrepareToReleaseCommunication(result); }) &&
+           WaitUntil([&] { return HasEvent(kReady); }, patience) &&
+           Agrees([&](auto* result) { return dtm_->ReleaseCommunication(result); });
+}
+
+bool DtmSite::ReleaseDtm(uint32_t patience) {
+    static constexpr char kReady[] = "OnPreparedToRelease";
+    if (!CloseControls()) return false;
+    if (!Agrees([&](auto* result) { return dtm_->PrepareToRelease(result); })) return false;
+    if (!WaitUntil([&] { return HasEvent(kReady); }, patience)) return false;
+    dtm_ = nullptr;
+    return true;
+}
+
+// ---- what the frame asks for
+
+template <class Request>
+bool DtmSite::Transfer(const Request& request, std::string_view finished, uint32_t patience) {
+    const _bstr_t invokeId(text::Format(u"transfer %d", ++lastInvokeId_));
+    const auto parameter = dtm_.As<IDtmOnlineParameter>();
+    const auto end = [&] {
+        return std::ranges::find_if(events, [&](const DtmEvent& event) {
+            return event.name == finished && event.text == invokeId.view();
+        });
+    };
+    return Agrees([&](auto* result) {
+               return ((*parameter).*request)(invokeId.GetBSTR(), _bstr_t().GetBSTR(), result);
+           }) &&
+           WaitUntil([&] { return end() != events.end(); }, patience) && end()->value == VARIANT_TRUE;
+}
+
+bool DtmSite::Upload(uint32_t patience) {
+    return Transfer(&IDtmOnlineParameter::UploadRequest, "OnUploadFinished", patience);
+}
+
+bool DtmSite::Download(uint32_t patience) {
+    return Transfer(&IDtmOnlineParameter::DownloadRequest, "OnDownloadFinished", patience);
+}
+
+std::u16string DtmSite::Print(int32_t functionId) {
+    _bstr_t document;
+    dtm_.As<IDtmDocumentation>()->GetDocumentation(MakeFunctionCall(functionId).GetBSTR(),
+                                                   document.GetAddress());
+    return document;
+}
+
+// ---- user interfaces
+
+com_ptr<IDtmActiveXControl> DtmSite::OpenControl(int32_t functionId) {
+    return OpenControlFor(MakeFunctionCall(functionId));
+}
+
+com_ptr<IDtmActiveXControl> DtmSite::OpenControlFor(const _bstr_t& functionCall) {
+    _bstr_t progId;
+    dtm_.As<IDtmActiveXInformation>()->GetActiveXProgId(functionCall.GetBSTR(), progId.GetAddress());
+    const std::optional<GUID> classId = CLSIDFromProgID(progId.view());
+    const auto control = classId ? CreateInstance<IDtmActiveXControl>(*classId) : nullptr;
+    if (!control) return nullptr;
+    const _bstr_t invokeId(text::Format(u"control %d", ++lastInvokeId_));
+    controls_[invokeId.str()] = control;
+    if (Agrees([&](auto* result) {
+            return control->Init(invokeId.GetBSTR(), functionCall.GetBSTR(), dtm_.Get(), result);
+        }))
+        return control;
+    controls_.erase(invokeId.str());
+    return nullptr;
+}
+
+bool DtmSite::CloseControls() {
+    while (!controls_.empty()) {
+        VARIANT_BOOL closed = VARIANT_FALSE;
+        CloseActiveXControlRequest(_bstr_t(controls_.begin()->first).GetBSTR(), &closed);
+        if (closed != VARIANT_TRUE) return false;
+    }
+    return true;
+}
+
+HRESULT DtmSite::OpenActiveXControlRequest(BSTR, BSTR functionCall, VARIANT_BOOL* result) {
+    *result = OpenControlFor(TextOf(functionCall)) ? VARIANT_TRUE : VARIANT_FALSE;
+    return S_OK;
+}
+
+HRESULT DtmSite::CloseActiveXControlRequest(BSTR invokeId, VARIANT_BOOL* result) {
+    *result = VARIANT_FALSE;
+    const auto found = controls_.find(std::u16string(TextOf(invokeId)));
+    if (found == controls_.end()) return S_OK;
+    const com_ptr<IDtmActiveXControl> control = found->second;
+    if (!Agrees([&](auto* closed) { return control->PrepareToRelease(closed); })) return S_OK;
+    controls_.erase(std::u16string(TextOf(invokeId)));
+    *result = VARIANT_TRUE;
+    return S_OK;
+}
+
+// ---- the container
+
+HRESULT DtmSite::GetXMLSchemaPath(BSTR* result) {
+    *result = _bstr_t(schemaFolder_).Detach();
+    return S_OK;
+}
+
+HRESULT DtmSite::LockDataSet(BSTR, VARIANT_BOOL* result) {
+    *result = grantsDataSet && locks == 0 ? VARIANT_TRUE : VARIANT_FALSE;
+    if (*result) ++locks;
+    return S_OK;
+}
+
+HRESULT DtmSite::UnlockDataSet(BSTR, VARIANT_BOOL* result) {
+    *result = locks > 0 ? VARIANT_TRUE : VARIANT_FALSE;
+    if (*result) --locks;
+    return S_OK;
+}
+
+HRESULT DtmSite::SaveRequest(BSTR, VARIANT_BOOL* result) {
+    *result = VARIANT_FALSE;
+    if (!savesDataSet || !dtm_) return S_OK;
+    // At once: later the DTM may be in no state for it.
+    const auto persistence = dtm_.As<IPersistStreamInit>();
+    const com_ptr<IStream> stream = CreateMemoryStream();
+    uint64_t size = 0;
+    if (FAILED(persistence->GetSizeMax(&size)) || FAILED(persistence->Save(stream.Get(), 1))) return S_OK;
+    std::string bytes(size, '\0');
+    stream->Seek(0, STREAM_SEEK_SET, nullptr);
+    uint32_t read = 0;
+    stream->Read(bytes.data(), static_cast<uint32_t>(bytes.size()), &read);
+    if (read != bytes.size()) return S_OK;
+    dataSet_ = std::move(bytes);
+    *result = VARIANT_TRUE;
+    return Record("SaveRequest");
+}
+
+// ---- what the DTM tells
+
+HRESULT DtmSite::Record(std::string_view name, BSTR text, int32_t value) {
+    events.push_back({std::string(name), std::u16string(TextOf(text)), value});
+    if (onEvent) onEvent(DtmEvent(events.back()));  // a copy: more may come meanwhile
+    return S_OK;
+}
+
+HRESULT DtmSite::OnApplicationClosed(BSTR invokeId) {
+    return Record("OnApplicationClosed", invokeId);
+}
+HRESULT DtmSite::OnDownloadFinished(BSTR invokeId, VARIANT_BOOL success) {
+    return Record("OnDownloadFinished", invokeId, success);
+}
+HRESULT DtmSite::OnErrorMessage(BSTR, BSTR message) {
+    return Record("OnErrorMessage", message);
+}
+HRESULT DtmSite::OnFunctionChanged(BSTR) {
+    return Record("OnFunctionChanged");
+}
+HRESULT DtmSite::OnInvokedFunctionFinished(BSTR invokeId, VARIANT_BOOL success) {
+    return Record("OnInvokedFunctionFinished", invokeId, success);
+}
+HRESULT DtmSite::OnOnlineStateChanged(BSTR, VARIANT_BOOL online) {
+    return Record("OnOnlineStateChanged", nullptr, online);
+}
+HRESULT DtmSite::OnParameterChanged(BSTR, BSTR parameter) {
+    return Record("OnParameterChanged", parameter);
+}
+HRESULT DtmSite::OnPreparedToRelease(BSTR) {
+    return Record("OnPreparedToRelease");
+}
+HRESULT DtmSite::OnPreparedToReleaseCommunication(BSTR) {
+    return Record("OnPreparedToReleaseCommunication");
+}
+HRESULT DtmSite::OnPrint(BSTR, BSTR functionCall) {
+    return Record("OnPrint", functionCall);
+}
+HRESULT DtmSite::OnProgress(BSTR, BSTR title, int16_t percent, VARIANT_BOOL) {
+    if (onEvent) onEvent({"OnProgress", std::u16string(TextOf(title)), percent});
+    return S_OK;
+}
+HRESULT DtmSite::OnScanResponse(BSTR invokeId, BSTR) {
+    return Record("OnScanResponse", invokeId);
+}
+HRESULT DtmSite::OnUploadFinished(BSTR invokeId, VARIANT_BOOL success) {
+    return Record("OnUploadFinished", invokeId, success);
+}
+
+HRESULT DtmSite::UserDialog(BSTR, BSTR userMessage, BSTR* answer) {
+    std::u16string button = onUserDialog ? onUserDialog(TextOf(userMessage)) : u"";
+    if (button.empty()) button = FindAttribute(TextOf(userMessage), u"//@messageDefault");
+    *answer = _bstr_t(u"<FDT xmlns='x-schema:FDTUserMessageSchema.xml'><FDTUserMessage resultMessage='" +
+                      button + u"'/></FDT>")
+                  .Detach();
+    return Record("UserDialog", userMessage);
+}
