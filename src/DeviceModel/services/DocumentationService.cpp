@@ -154,7 +154,8 @@ class CDocumentationService::LayoutPrinter {
 
     void AddUnknown(const Menu& menu, std::set<int32_t>& known, std::vector<int32_t>& ids) const {
         for (const int32_t id : menu.parameters) {
-            const CParameterBase* const parameter = memory_.LookupParameter(id);
+            const auto* const parameter =
+                dynamic_cast<const CPrimitiveParameter*>(memory_.LookupParameter(id));
             if (parameter && parameter->IsCommunicated() && known.insert(id).second) ids.push_back(id);
         }
         for (const Menu& inner : menu.menus)
@@ -163,7 +164,7 @@ class CDocumentationService::LayoutPrinter {
 
     bool Read(const std::vector<int32_t>& ids) const {
         const CBaseLibraryInterfaces& interfaces = service_.interfaces_;
-        if (!CDTMStateMachine::IsCommunicationState(interfaces.dtmStatus->GetState())) return false;
+        if (!CDTMStateMachine::IsCommunicationState(Require(interfaces.dtmStatus).GetState())) return false;
         ICommunication& communication = *service_.communication_;
         ICommunicationOptimizer* const optimizer = communication.GetObserver();
         const bool isRead = LogErrors(u"", u"CDocumentationService::UploadParametersForOnlinePrinting", [&] {
