@@ -274,6 +274,41 @@ TEST_F(MethodEngine, AbortMethodsRunInOrderWhenTheBodyEndsEarly) {
     }
 }
 
+TEST_F(MethodEngine, CountdownsTellTheTimeThatIsLeft) {
+    const auto wait = [](int32_t seconds) {
+        return [=](ScriptedMethod& method) { method.GetLibrary().Delay(seconds, u"x"); };
+    };
+    const auto look = [](const MethodPage&) { return std::nullopt; };
+    EXPECT_THAT(Run(Add(wait(3)), look),
+                ElementsAre("x\nDelay for 3 s", "x\nDelay for 2 s", "x\nDelay for 1 s"));
+    EXPECT_THAT(Run(Add(wait(0)), look), ElementsAre("x\nDelay for 0 s"));
+    pauses.SetRealWait(5);
+    Run(Add(wait(-1)), [](const MethodPage& page) { return page.Interpret(u"cancel"); });
+}
+
+// Nobody answers any more once the control has gone.
+TEST_F(MethodEngine, AfterACancelFromOutsideAbortMethodsWorkAlone) {
+    int32_t secondsLeft = 3;
+    ScriptedMethod& undo = Add([&](ScriptedMethod& method) {
+        for (; secondsLeft > 0; --secondsLeft)
+            method.GetLibrary().Delay(1, u"undoes it");
+        method.GetLibrary().DisplayResponseStatus(40, ResponseCode::WriteProtected);
+        ADD_FAILURE() << "It waits for an answer";
+    });
+    ScriptedMethod& endless = Add([](ScriptedMethod& method) { method.GetLibrary().Delay(-1, u"endless"); });
+    Run(Add([&](ScriptedMethod& method) {
+            method.AddAbortMethod(&undo);
+            method.AddAbortMethod(&endless);
+            method.GetLibrary().Acknowledge(u"begins");
+        }),
+        [&](const MethodPage& page) {
+            if (page.text == u"begins") operations.CancelMethod();
+            return std::nullopt;
+        });
+    EXPECT_EQ(secondsLeft, 0);
+    EXPECT_THAT(TakeOutput(), HasSubstr(Say(u"in_write_protect_mode")));
+}
+
 TEST_F(MethodEngine, LivePagesFollowTheDeviceUntilTheUserAnswers) {
     pauses.SetRealWait(5);
     actuator->Open();
@@ -302,13 +337,20 @@ TEST_F(MethodEngine, LivePagesFollowTheDeviceUntilTheUserAnswers) {
     EXPECT_THAT(text::ToUtf8(refreshed),
                 testing::ContainsRegex("<ControlData tag=.user_selection. label=.[0-9.]+./>"));
 
+    // Nothing is shown over an answer that comes while the values are read.
+    const auto look = [](const MethodPage&) { return std::nullopt; };
+    const auto show = [](ScriptedMethod& method) {
+        method.GetLibrary().DisplayDynamics(u"%{0}", {{kPosition}});
+    };
+    channel->React([&](ChannelCall) {
+        operations.OnResponse(u"<MethodPage><ControlData/><Response clicked='ok'/></MethodPage>");
+        return Reaction::Answer;
+    });
+    EXPECT_THAT(Run(Add(show), look), testing::SizeIs(1));
+    channel->React(Reaction::Answer);
+
     actuator->Misbehave({.command = 1, .losesConnection = true});
-    EXPECT_THAT(Run(Add([](ScriptedMethod& method) {
-                        method.GetLibrary().DisplayDynamics(u"%{0}", {{kPosition}});
-                        method.GetLibrary().Acknowledge(u"goes on");
-                    }),
-                    [](const MethodPage&) { return std::nullopt; }),
-                testing::SizeIs(1));
+    EXPECT_THAT(Run(Add(show), look), testing::SizeIs(1));
     EXPECT_THAT(TakeOutput(), HasSubstr(Say(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC")));
 }
 

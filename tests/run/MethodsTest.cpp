@@ -234,16 +234,15 @@ TEST_F(Methods, AFixedCurrentIsReleasedWhateverWentWrong) {
         test.atStart();
         actuator->TakeCommands();
         std::string heard;
-        bool isFixed = false;
+        std::deque<std::u16string> choices = {u"2", u"1", u"4"};
         Run(u"transmitter_loop_test", [&](const MethodPage& page) -> std::optional<MethodAnswer> {
             if (page.IsCountdown()) return std::nullopt;
             heard += text::ToUtf8(page.text);
-            if (!page.choices.empty()) return page.Interpret(isFixed ? u"1" : u"2");
-            if (page.text.find(u"20.000 mA") != page.text.npos) {
-                isFixed = true;
-                test.whileFixed();
-            }
-            return page.Interpret(u"");
+            if (heard.ends_with(Say(u"fld_dev_otpt_fixed", {u"20.000"}))) test.whileFixed();
+            if (page.choices.empty()) return page.Interpret(u"");
+            const std::u16string choice = choices.front();
+            choices.pop_front();
+            return page.Interpret(choice);
         });
         EXPECT_THAT(heard + TakeOutput(), HasSubstr(test.told));
         std::vector<uint8_t> commands = actuator->TakeCommands();
@@ -319,13 +318,14 @@ class MethodsThreads : public Methods {
             const bool isNow = moment != Moment::Exchange && page.caption == caption && pages++ >= n;
             if (isNow && moment == Moment::PageFromOutside && !isControlClosed) closeControl();
             if (isControlClosed) return std::nullopt;
-            const bool isOver = turn == turns.end();
-            if ((isNow || isOver) && page.Has(u"cancel")) {
-                isCancelled |= isNow;
+            const MethodAnswer ok{u"ok"};
+            if (isNow && page.Has(u"cancel")) {
+                isCancelled = true;
                 return page.Interpret(u"cancel");
             }
             if (page.IsCountdown()) return std::nullopt;
-            return page.Interpret(isOver ? u"" : (turn++)->typed).value_or(MethodAnswer{u"ok"});
+            // What is typed need not fit: the actuator remembers what former runs have done to it.
+            return page.Interpret(turn == turns.end() ? u"cancel" : (turn++)->typed).value_or(ok);
         });
         return isCancelled;
     }
