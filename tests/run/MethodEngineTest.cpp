@@ -54,12 +54,14 @@ class MethodEngine : public MethodSession {
     }
 
     // What its pages said. Each is answered with OK, or by the person.
-    std::vector<std::string> Run(const ScriptedMethod& method, const MethodDialog::Person& person = {}) {
+    std::vector<std::string> Run(const ScriptedMethod& method, const MethodDialog::Person& person = {},
+                                 std::u16string_view control = MethodDialog::Key) {
         std::vector<std::string> pages;
-        MethodSession::Run(operations, method.GetName(), [&](const MethodPage& page) {
+        const auto answer = [&](const MethodPage& page) {
             pages.push_back(text::ToUtf8(page.text));
             return person ? person(page) : page.Interpret(u"");
-        });
+        };
+        MethodSession::Run(operations, method.GetName(), answer, control);
         EXPECT_FALSE(method.HasAbortMethods());
         return pages;
     }
@@ -272,6 +274,14 @@ TEST_F(MethodEngine, AbortMethodsRunInOrderWhenTheBodyEndsEarly) {
         SCOPED_TRACE(test.what);
         EXPECT_EQ(Run(Add(test.body)), test.pages);
     }
+}
+
+// An action of a value, for one: no control has asked for it.
+TEST_F(MethodEngine, WithoutAControlPagesGoToAllAndNothingIsAnnounced) {
+    ScriptedMethod& action = Add([](ScriptedMethod& method) { method.GetLibrary().PutMessage(u"works"); });
+    action.SetShowStartScreen(true);
+    EXPECT_THAT(Run(action, {}, u""), ElementsAre("works"));
+    EXPECT_THAT(Run(action), ElementsAre(HasSubstr(Say(u"METHOD_START_NO_HELP_AVAILABLE")), "works"));
 }
 
 TEST_F(MethodEngine, CountdownsTellTheTimeThatIsLeft) {

@@ -19,14 +19,15 @@ inline std::string Say(std::u16string_view key, std::initializer_list<std::u16st
 
 class MethodSession : public ActuatorSession, private IControlNotifications {
   protected:
-    // Returns when the method has ended. By then the control has heard of it.
-    void Run(IOperations& operations, std::u16string_view method, const MethodDialog::Person& person) {
+    // Returns when the method has ended. By then the control that started it has heard of it.
+    void Run(IOperations& operations, std::u16string_view method, const MethodDialog::Person& person,
+             std::u16string_view control = MethodDialog::Key) {
         MethodDialog dialog(frame, operations, person);
         dialog_ = &dialog;
         ends_ = 0;
         frame.SetControl(this);
-        session->Do([&] { operations.ExecuteMethodByName(method, MethodDialog::Key); });
-        EXPECT_EQ(ends_, 1);
+        session->Do([&] { operations.ExecuteMethodByName(method, control); });
+        EXPECT_EQ(ends_, control.empty() ? 0 : 1);
         EXPECT_FALSE(operations.IsMethodRunning());
         EXPECT_TRUE(operations.CanClose());
     }
