@@ -93,6 +93,10 @@ std::u16string CDTMCore::Callback_GetDeviceIdentificationInformation(CDeviceType
 // ---- the set-up for the device type
 
 void CDTMCore::OnInitNew(CDeviceType& deviceType) {
+    // After a failed load the frame may try to make the same object a new DTM.
+    if (!deviceTypeName_.empty())
+        throw CBaseException(u"CDTMCore::OnInitNew", ErrorCode::RejectedByStateMachine,
+                             u"It has been set up already");
     RegisterUserInterfaceFunctions();
     deviceTypeName_ = deviceType.GetVerInfo_Name();
     tag_.SetValue(deviceTypeName_);
@@ -165,46 +169,44 @@ void CDTMCore::FillParameterDocument(CDTMParameterDocumentImpl& document) {
     if (IExportService* const service = model_.GetExportService()) service->WriteExportedVariables(document);
 }
 
-// All of it or nothing.
+// All of it or nothing: what may be refused comes first. True: the data set has changed.
 bool CDTMCore::Callback_SetParameterDocument(const CDTMParameterDocumentImpl& document) {
-    const std::u16string before = Frame().GetParameterDocument().GetParameters();
-    bool isChanged = false;
-    const CBaseException error = HoldErrors(u"CDTMCore::Callback_SetParameterDocument",
-                                            [&] { isChanged = ApplyParameterDocument(document); });
-    if (!error.IsSet()) return isChanged;
-    CDTMParameterDocumentImpl former;
-    former.LoadTemplate(before);
-    ApplyParameterDocument(former);
-    throw error;
-}
-
-bool CDTMCore::ApplyParameterDocument(const CDTMParameterDocumentImpl& document) {
     std::u16string tag = document.GetTag().substr(0, kTagLength);
     if (tag.empty()) return false;
+    // One without an address leaves the present one: with none the next connection would fail.
+    CSlaveAddressInfo address = address_;
+    if (document.GetDocument()->selectSingleNode(u"//dtmPara:BusInformation/dtmPara:SlaveAddress")) {
+        document.ReadBusInformation(address);
+        address.GetSlaveAddress();  // raises for one beyond a byte
+    }
+    bool isChanged = TakeExportedValues(document);
+
     if (!std::ranges::all_of(tag, IsTagCharacter)) {
         tag = CStringUtilities::ToUpper(tag);
         Frame().SignalError(
             u"Warning: The tag was translated as Packed ASCII string as it should only contain Packed ASCII "
             u"characters.");
     }
-    bool isChanged = tag != GetDeviceTag();
+    isChanged |= tag != GetDeviceTag() || !address.IsEqual(address_);
     tag_.SetValue(tag);
-    isChanged |= TakeAddress(document);
+    if (!address.IsEqual(address_)) address_ = address;
     LinkSlaveAddressWithDeviceModel();
-    if (IExportService* const service = model_.GetExportService()) service->ReadExportedParameters(document);
     return isChanged;
 }
 
-// A document without an address leaves the present one, and one beyond a byte is refused: without an address
-// the next connection would fail.
-bool CDTMCore::TakeAddress(const CDTMParameterDocumentImpl& document) {
-    if (!document.GetDocument()->selectSingleNode(u"//dtmPara:BusInformation/dtmPara:SlaveAddress"))
-        return false;
-    CSlaveAddressInfo told;
-    document.ReadBusInformation(told);
-    const bool isChanged = told.GetSlaveAddress() != address_.GetSlaveAddress();
-    if (!told.IsEqual(address_)) document.ReadBusInformation(address_);
-    return isChanged;
+bool CDTMCore::TakeExportedValues(const CDTMParameterDocumentImpl& document) {
+    IExportService* const service = model_.GetExportService();
+    if (!service) return false;
+    const ValueScope scope(*model_.GetParameters());
+    CBinaryBuffer& values = *GetMemory(MemoryKind::Offline).GetBuffer(false);
+    const CBinaryBuffer before = values, edits = *GetMemory(MemoryKind::Offline).GetBuffer(true);
+    const CBaseException error =
+        HoldErrors(u"CDTMCore::TakeExportedValues", [&] { service->ReadExportedParameters(document); });
+    if (!error.IsSet()) return !values.IsEqual(before);
+    GetMemory(MemoryKind::Offline).GetBuffer(true)->Assign(edits);
+    values.Assign(before);
+    GetMemory(MemoryKind::Offline).RunUpdaters(true);
+    throw error;
 }
 
 // ---- what the user interfaces ask for by name

@@ -17,7 +17,6 @@
 #include "DtmSpecific/ActuatorDeviceModel.h"
 #include "core/BrandingManager.h"
 #include "core/DeviceWork.h"
-#include "core/ModuleLock.h"
 #include "core/RequestQueue.h"
 #include "core/Settings.h"
 #include "fdt/HART/BusInformation.h"
@@ -27,11 +26,11 @@
 #include "foundation/Persistence.h"
 #include "platform/threads/Clock.h"
 
-class CDTMCore final : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, IDtmDocumentation,
-                                             IFdtCommunicationEvents, IParameterAccess, IUserInteraction,
-                                             IMethodInteraction, IObserveUIAccess>,
-                       private IStateObserver,
-                       private IParameterObserver {
+class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, IDtmDocumentation,
+                                       IFdtCommunicationEvents, IParameterAccess, IUserInteraction,
+                                       IMethodInteraction, IObserveUIAccess>,
+                 private IStateObserver,
+                 private IParameterObserver {
   public:
     explicit CDTMCore(const Clock& clock = SystemClock());
     bool Initialize() override;
@@ -93,8 +92,7 @@ class CDTMCore final : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParam
     void RegisterUserInterfaceFunctions();
     void InitializeDeviceModel();
     void LinkSlaveAddressWithDeviceModel();
-    bool ApplyParameterDocument(const CDTMParameterDocumentImpl& document);
-    bool TakeAddress(const CDTMParameterDocumentImpl& document);
+    bool TakeExportedValues(const CDTMParameterDocumentImpl& document);
 
     // ---- requests of the frame: DTMCoreRequests.cpp
     bool RequestTransfer(const std::u16string& invokeId, ITransferService& service,
@@ -141,7 +139,6 @@ class CDTMCore final : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParam
     void ResetReadOptimizer();
     ICommunicationOptimizer* GetReadOptimizer();  // null: every read is needed
 
-    const ModuleLock use_;
     const Clock& clock_;
     std::u16string moduleFolder_;
     DtmSettings settings_;

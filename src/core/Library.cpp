@@ -4,24 +4,39 @@
 //   CLSID\{...}\InprocServer32                       this library, one key for each class
 //   CLSID\{...}\Implemented Categories\{...}         by which frames find their DTMs
 //   AppID\{...}, AppID\QX_Pravant_HART.DLL
+#include <atomic>
+
 #include "core/DTMCore.h"
-#include "core/ModuleLock.h"
 #include "fdt/dtm/ChannelDictionary.h"
 #include "platform/com/Classes.h"
 #include "platform/files/Files.h"
 
 namespace {
 
+std::atomic<int32_t> uses = 0;  // objects that are alive, and the locks of hosts
+
+struct Use {
+    Use() { ++uses; }
+    ~Use() { --uses; }
+};
+
+// What a host gets keeps the library in use until its last destructor has run.
+template <class Object>
+class Shared final : Use, public Object {
+  public:
+    using Object::Object;
+};
+
 HRESULT CreateDtm(const GUID& iid, void** object) {
-    const com_ptr<CDTMCore> dtm = MakeObject<CDTMCore>();
+    const auto dtm = MakeObject<Shared<CDTMCore>>();
     return dtm->Initialize() ? dtm->QueryInterface(iid, object) : E_FAIL;
 }
 
 HRESULT CreateChannelDictionary(const GUID& iid, void** object) {
-    return MakeObject<CChannelDictionary>()->QueryInterface(iid, object);
+    return MakeObject<Shared<CChannelDictionary>>()->QueryInterface(iid, object);
 }
 
-class ServerFactory final : public ComObject<IClassFactory, IFreeThreaded> {
+class ServerFactory : public ComObject<IClassFactory, IFreeThreaded> {
   public:
     explicit ServerFactory(HRESULT (*create)(const GUID& iid, void** object)) : create_(create) {}
 
@@ -31,7 +46,7 @@ class ServerFactory final : public ComObject<IClassFactory, IFreeThreaded> {
         return outer ? CLASS_E_NOAGGREGATION : create_(iid, object);
     }
     HRESULT LockServer(int32_t lock) override {
-        ModuleLock::Change(lock ? 1 : -1);
+        uses += lock ? 1 : -1;
         return S_OK;
     }
 
@@ -63,15 +78,16 @@ void RegisterServer(const GUID& classId) {
 #define EXPORTED extern "C" __attribute__((visibility("default")))
 
 EXPORTED HRESULT DllCanUnloadNow() {
-    return ModuleLock::IsInUse() ? S_FALSE : S_OK;
+    return uses > 0 ? S_FALSE : S_OK;
 }
 
 EXPORTED HRESULT DllGetClassObject(const GUID& classId, const GUID& iid, void** object) {
     if (!object) return E_POINTER;
     *object = nullptr;
-    if (classId == CLSID_DTMCore) return MakeObject<ServerFactory>(CreateDtm)->QueryInterface(iid, object);
+    if (classId == CLSID_DTMCore)
+        return MakeObject<Shared<ServerFactory>>(CreateDtm)->QueryInterface(iid, object);
     if (classId == CLSID_ChannelDictionary)
-        return MakeObject<ServerFactory>(CreateChannelDictionary)->QueryInterface(iid, object);
+        return MakeObject<Shared<ServerFactory>>(CreateChannelDictionary)->QueryInterface(iid, object);
     return REGDB_E_CLASSNOTREG;
 }
 

@@ -7,7 +7,7 @@
 
 #include "contracts/FdtChannel.h"
 
-class CChannelDictionary final : public ComObject<IChannelCollection, IChannelDictionary> {
+class CChannelDictionary : public ComObject<IChannelCollection, IChannelDictionary> {
   public:
     HRESULT Count(int32_t* result) override;
     HRESULT Item(const _variant_t& index, IFdtChannel** result) override;

@@ -51,6 +51,7 @@ bool CDTMBase::Initialize() {
         const auto channels = CreateInstance<IChannelCollection>(CLSID_ChannelDictionary);
         if (!channels) throw CBaseException(here, ErrorCode::ComCreationFailed, u"CChannelDictionary");
         impl_.Initialize(*this, static_cast<IDtm*>(this), channels);
+        impl_.SetMessageDecoupler(CMessageDecoupler::Create(this));
     });
     if (!isReady) {
         Terminate();
@@ -62,7 +63,6 @@ bool CDTMBase::Initialize() {
         Callback_SetLanguage(lcid);
         impl_.SetLanguage(lcid);
     });
-    impl_.SetMessageDecoupler(CMessageDecoupler::Create(this));
     self_ = alive;
     impl_.Log(LogLevel::LibraryTrace, here, u"");
     return true;
@@ -185,6 +185,7 @@ HRESULT CDTMBase::PrepareToRelease(VARIANT_BOOL* result) {
         if (!OnPrepareToRelease()) return false;
         impl_.GetUIManager().Shutdown();
         if (impl_.GetState() == DTMState::Configured) LockPublishUnlockSequence();
+        GetPersistenceManager().GiveUpLock();  // the frame can't save any more
         impl_.SetState(DTMState::Zombie, false, u"");
         impl_.Log(LogLevel::LibraryTrace, here, u"DTM is in zombie state");
         impl_.PostReleaseRequest();  // comes back as AsynchronousReleaseDTM, after this call
@@ -223,7 +224,6 @@ HRESULT CDTMBase::Persist(const Location& entry, std::optional<DTMCondition> con
                           const std::function<void()>& body) {
     const bool done = Run(entry, [&] {
         if (condition) impl_.VerifyCondition(*condition);
-        if (!impl_.IsInitialized()) throw CBaseException(entry, ErrorCode::NotInitialized);
         body();
     });
     return done ? S_OK : E_FAIL;

@@ -163,7 +163,8 @@ class CDTMBase
     void RefuseWhileBusy(const Location& entry) const;
     void SignalError(uint16_t errorCode, const Location& entry);
     void AdaptToFrame(const Location& entry, std::u16string& xml,
-                      void (CXMLTagFilterBase::*filter)(std::u16string& xml) const) const;
+                      void (CXMLTagFilterBase::*filter)(std::u16string& xml) const,
+                      std::u16string_view logMessage = {}) const;
 
     CDTMBaseImpl impl_{*this};
     com_ptr<IUnknown> self_;  // until the DTM is released

@@ -155,7 +155,7 @@ namespace {
 }  // namespace
 
 bool CDTMBaseImpl::VerifyCondition(DTMCondition incomingCall) const {
-    if (stateMachine_.IsCallAllowed(incomingCall)) return true;
+    if (isInitialized_ && stateMachine_.IsCallAllowed(incomingCall)) return true;
     Refuse(u"CDTMBaseImpl::VerifyCondition", CDTMStateMachine::GetConditionText(incomingCall), GetState());
 }
 

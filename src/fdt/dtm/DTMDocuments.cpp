@@ -11,10 +11,12 @@ void CDTMBase::SignalError(uint16_t errorCode, const Location& entry) {
 
 // The frame's own schemas tell whether it understands the document. Otherwise it gets an older form.
 void CDTMBase::AdaptToFrame(const Location& entry, std::u16string& xml,
-                            void (CXMLTagFilterBase::*filter)(std::u16string& xml) const) const {
-    if (GetXMLLoader()->IsValid(u"", xml, true)) return;
-    (impl_.GetVersionExtender().GetTagFilter().*filter)(xml);
-    GetXMLLoader()->Validate(entry.Text(), xml, true);
+                            void (CXMLTagFilterBase::*filter)(std::u16string& xml) const,
+                            std::u16string_view logMessage) const {
+    const bool isUnderstood = GetXMLLoader()->IsValid(u"", xml, true);
+    if (!isUnderstood) (impl_.GetVersionExtender().GetTagFilter().*filter)(xml);
+    if (!logMessage.empty()) impl_.Log(LogLevel::LibraryTrace, entry, logMessage, xml);
+    if (!isUnderstood) GetXMLLoader()->Validate(entry.Text(), xml, true);
 }
 
 HRESULT CDTMBase::GetFunctions(BSTR operationState, BSTR* result) {
@@ -32,8 +34,7 @@ HRESULT CDTMBase::GetInformation(BSTR* result) {
         document.SetDTMStatus(&impl_);
         FillInformationDocument(document);
         text = document.GetXML();
-        impl_.Log(LogLevel::LibraryTrace, here, u"Returned information XML", text);
-        AdaptToFrame(here, text, &CXMLTagFilterBase::FilterInformationDocument);
+        AdaptToFrame(here, text, &CXMLTagFilterBase::FilterInformationDocument, u"Returned information XML");
     });
 }
 
@@ -54,8 +55,7 @@ HRESULT CDTMBase::GetParameters(BSTR, BSTR* result) {
     const Location here = u"CDTMBase::_GetParameters";
     return AnswerText(here, DTMCondition::Parameter, result, [&](std::u16string& text) {
         text = impl_.GetParameterDocument().GetParameters();
-        impl_.Log(LogLevel::LibraryTrace, here, u"Returned parameter document", text);
-        AdaptToFrame(here, text, &CXMLTagFilterBase::FilterParameterDocument);
+        AdaptToFrame(here, text, &CXMLTagFilterBase::FilterParameterDocument, u"Returned parameter document");
     });
 }
 

@@ -101,7 +101,9 @@ HRESULT CDTMBase::SetItem(BSTR key, const _variant_t& value, VARIANT_BOOL* accep
 
 HRESULT CDTMBase::RegisterActiveXControl(BSTR progId, BSTR invokeId, IDtmActiveXControl* control,
                                          VARIANT_BOOL lockDataSet, VARIANT_BOOL* locked) {
-    return Answer(u"CDTMBase::_RegisterActiveXControl", {}, locked, [&] {
+    const Location here = u"CDTMBase::_RegisterActiveXControl";
+    return Answer(here, {}, locked, [&] {
+        if (!impl_.IsInitialized()) throw CBaseException(here, ErrorCode::NotInitialized);  // released
         impl_.GetUIManager().RegisterControl(TextOf(progId), TextOf(invokeId), control);
         return lockDataSet != VARIANT_TRUE || GetPersistenceManager().LockDataSet();
     });

@@ -66,6 +66,11 @@ void CPersistenceManager::UnlockDataSet() {
     }
 }
 
+void CPersistenceManager::GiveUpLock() {
+    const CScopedLock hold(&lockLock_);
+    if (lockCount_ > 0) ExecuteUnlock();
+}
+
 CDataSetLock::~CDataSetLock() {
     if (dataSet_) LogErrors(u"", u"CDataSetLock::~CDataSetLock", [this] { dataSet_->UnlockDataSet(); });
 }

@@ -40,6 +40,7 @@ class CPersistenceManager final : public IDataSetPublisher {
     // Counted: the frame is asked by the first one only. False: it refused.
     bool LockDataSet();
     void UnlockDataSet();
+    void GiveUpLock();                    // whoever holds it, and whatever the frame hasn't saved
     void SetExternalLock(bool isLocked);  // somebody else has it: nothing is published for the frame
 
     void Publish(bool notify, bool force) override;

@@ -1,0 +1,260 @@
+#include "core/Bench.h"
+#include "core/Dtm.h"
+#include "platform/xml/Dom.h"
+
+using testing::AllOf;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+namespace {
+
+size_t Count(const com_ptr<DtmSite>& site, std::string_view event) {
+    return static_cast<size_t>(std::ranges::count(site->events, event, &DtmEvent::name));
+}
+
+TEST(DtmEntries, AreTakenOnlyInTheirTurn) {
+    const Bench bench;
+    const auto site = bench.MakeSite();
+    const Dtm dtm = Create();
+    EXPECT_EQ(dtm->Environment(nullptr, nullptr, nullptr), E_POINTER);
+    EXPECT_FALSE(dtm.Environment(site));
+    EXPECT_EQ(dtm.Information(), "");
+    uint64_t size = 1;
+    EXPECT_EQ(dtm.Stored()->GetSizeMax(&size), S_OK);
+    EXPECT_EQ(size, 0u);
+    EXPECT_EQ(dtm.Stored()->IsDirty(), S_OK);
+
+    EXPECT_EQ(dtm.Stored()->InitNew(), S_OK);
+    EXPECT_EQ(dtm.Stored()->InitNew(), E_FAIL);
+    EXPECT_EQ(dtm.Load("anything"), E_FAIL);
+    EXPECT_FALSE(dtm.Config());
+    EXPECT_TRUE(dtm.Environment(site));
+    EXPECT_THAT(dtm.Information(), HasSubstr("Pravant HART"));
+    EXPECT_EQ(dtm.Parameters(), "");
+
+    EXPECT_FALSE(dtm.InitNew(u"Another HART"));
+    EXPECT_EQ(Count(site, "OnErrorMessage"), 1u);
+    EXPECT_FALSE(dtm.Agrees(&IDtm::InitNew, _bstr_t(u"no device type").GetBSTR()));
+    EXPECT_TRUE(dtm.InitNew(u"Pravant HART"));
+    EXPECT_FALSE(dtm.InitNew(u"Pravant HART"));
+    EXPECT_EQ(dtm.Save(), "");
+    EXPECT_FALSE(dtm.Agrees(&IDtm::PrepareToRelease));
+    EXPECT_FALSE(dtm.Agrees(&IDtm::Config, _bstr_t(u"<FDT/>").GetBSTR()));
+    EXPECT_TRUE(dtm.Config());
+    EXPECT_FALSE(dtm.Config());
+    EXPECT_NE(dtm.Save(), "");
+    EXPECT_FALSE(dtm.Agrees(&IDtm::PrepareToReleaseCommunication));
+    EXPECT_TRUE(dtm.Agrees(&IDtm::PrepareToRelease));
+    EXPECT_EQ(Count(site, "OnPreparedToRelease"), 0u) << "not inside the call";
+    EXPECT_TRUE(site->WaitUntil([&] { return site->HasEvent("OnPreparedToRelease"); }));
+
+    EXPECT_EQ(site->locks, 0) << "though it hasn't saved";
+
+    // The frame may keep its references for a while.
+    EXPECT_EQ(dtm.Stored()->InitNew(), E_FAIL);
+    EXPECT_FALSE(dtm.Environment(site));
+    EXPECT_EQ(dtm.Information(), "");
+    EXPECT_FALSE(dtm.Agrees(&IDTMBaseServices::LockDataSet));
+    const auto control = MakeObject<ScriptedControl>(ProgIds::OnlineUI, 2);
+    EXPECT_FALSE(dtm.Agrees(&IDTMBaseServices::RegisterActiveXControl, _bstr_t(u"late").GetBSTR(),
+                            _bstr_t(u"late").GetBSTR(), control.Get(), VARIANT_FALSE));
+    EXPECT_EQ(control->AddRef(), 2u) << "nobody else keeps it";
+    control->Release();
+    EXPECT_EQ(Count(site, "OnPreparedToRelease"), 1u);
+}
+
+TEST(DtmEntries, GiveAStoredDataSetBackByteForByte) {
+    const Bench bench;
+    const auto site = bench.MakeSite();
+    ASSERT_TRUE(site->StartNew());
+    const Dtm first(site->GetDtm());
+    ASSERT_TRUE(first.SetParameters(text::FromUtf8(first.Parameters())));
+    const std::string dataSet = first.Save();
+    EXPECT_TRUE(site->ReleaseDtm());
+
+    std::string refused = dataSet;  // by one of its parts, when the DTM has been set up already
+    const std::u16string_view address = u"slaveAddress=\"0";
+    refused.replace(refused.find({reinterpret_cast<const char*>(address.data()), 2 * address.size()}) +
+                        2 * address.size() - 2,
+                    1, "x");
+    for (const std::string& broken : {dataSet.substr(0, dataSet.size() / 2), refused}) {
+        const auto other = bench.MakeSite(u"FV-102");
+        const Dtm dtm = Create();
+        EXPECT_EQ(dtm.Load(broken), E_FAIL);
+        EXPECT_EQ(dtm.Load(dataSet), S_OK);
+        EXPECT_EQ(dtm.Stored()->IsDirty(), broken == refused ? S_OK : S_FALSE);
+        uint64_t size = 0;
+        EXPECT_EQ(dtm.Stored()->GetSizeMax(&size), S_OK);
+        EXPECT_EQ(size, dataSet.size());
+        EXPECT_TRUE(dtm.Environment(other));
+        EXPECT_FALSE(dtm.InitNew(u"Pravant HART"));
+        EXPECT_TRUE(dtm.Config());
+        EXPECT_EQ(dtm.Save(), dataSet);
+        EXPECT_TRUE(dtm.Agrees(&IDtm::PrepareToRelease));
+        EXPECT_TRUE(other->WaitUntil([&] { return other->HasEvent("OnPreparedToRelease"); }));
+    }
+}
+
+std::u16string ParameterDocument(std::u16string_view tag, const std::u16string& content) {
+    return u"<FDT xmlns='x-schema:DTMParameterSchema.xml' xmlns:fdt='x-schema:FDTDataTypesSchema.xml'"
+           u" fdt:storageState='persistent' fdt:dataSetState='default'>" +
+           text::Format(kDeviceType, u"Pravant HART") +
+           text::Format(u"<DtmDevice fdt:tag='%s'>%s</DtmDevice></FDT>", tag, content);
+}
+
+std::u16string Address(int32_t address) {
+    return text::Format(u"<BusInformation><SlaveAddress slaveAddress='%d'/></BusInformation>", address);
+}
+
+std::u16string Torque(int32_t value, std::u16string_view nextName = {}) {
+    constexpr char16_t variable[] =
+        u"<fdt:DtmVariable name='%s'><fdt:Value><fdt:Variant dataType='int' byteLength='1'>"
+        u"<fdt:NumberData number='%d'/></fdt:Variant></fdt:Value></fdt:DtmVariable>";
+    std::u16string variables = text::Format(variable, u"open_breakout_torque_setting_var", value);
+    if (!nextName.empty()) variables += text::Format(variable, nextName, value);
+    return u"<ExportedVariables><fdt:DtmVariables name='all'>" + variables +
+           u"</fdt:DtmVariables></ExportedVariables>";
+}
+
+TEST(DtmEntries, TakeAParameterDocumentWholeOrNotAtAll) {
+    constexpr int32_t kBreakoutTorque = 42;
+    const Bench bench;
+    const auto site = bench.MakeSite();
+    ASSERT_TRUE(site->StartNew());
+    const Dtm dtm(site->GetDtm());
+    const struct {
+        std::u16string document;
+        bool isTaken;
+        size_t messages;
+        const char *tag, *address, *torque;  // afterwards
+        bool isSaved = false;
+    } cases[] = {
+        {ParameterDocument(u"FV-101-LONG", Address(7) + Torque(55)), true, 0, "FV-101-L", "7", "55", true},
+        {ParameterDocument(u"pump", u""), true, 0, "pump", "7", "55", true},
+        {ParameterDocument(u"pump", Torque(60)), true, 0, "pump", "7", "60", true},
+        {ParameterDocument(u"pump", Torque(60)), true, 0, "pump", "7", "60"},
+        {ParameterDocument(u"a{b", u""), true, 1, "A{B", "7", "60", true},
+        {ParameterDocument(u"", Address(3) + Torque(65)), true, 0, "A{B", "7", "60"},
+        {ParameterDocument(u"FV-2", Address(3) + Torque(65, u"nobody_knows_it")), false, 2, "A{B", "7", "60"},
+        {ParameterDocument(u"FV-2", Address(300) + Torque(65)), false, 2, "A{B", "7", "60"},
+        {u"<FDT xmlns='x-schema:FDTUserInformationSchema.xml'/>", false, 2, "A{B", "7", "60"},
+        {u"no document", false, 2, "A{B", "7", "60"},
+    };
+    for (const auto& wanted : cases) {
+        SCOPED_TRACE(text::ToUtf8(wanted.document));
+        site->events.clear();
+        EXPECT_EQ(dtm.SetParameters(wanted.document), wanted.isTaken);
+        EXPECT_EQ(Count(site, "OnErrorMessage"), wanted.messages);
+        EXPECT_EQ(Count(site, "SaveRequest"), wanted.isSaved ? 1u : 0u);
+        EXPECT_EQ(site->locks, 0);
+        EXPECT_THAT(dtm.Parameters(), AllOf(HasSubstr("fdt:tag=\"" + std::string(wanted.tag)),
+                                            HasSubstr("slaveAddress=\"" + std::string(wanted.address))));
+        int32_t type = 0;
+        _bstr_t described;
+        site->GetDtm().As<IParameterAccess>()->GetParameterDescription(1, kBreakoutTorque, &type,
+                                                                       described.GetAddress());
+        EXPECT_THAT(text::ToUtf8(described.view()), HasSubstr(" value=\"" + std::string(wanted.torque)));
+    }
+
+    site->events.clear();
+    site->grantsDataSet = false;
+    EXPECT_FALSE(dtm.SetParameters(cases[0].document));
+    EXPECT_EQ(Count(site, "OnErrorMessage"), 0u) << "somebody else has the data set";
+    site->grantsDataSet = true;
+    EXPECT_TRUE(site->ReleaseDtm());
+}
+
+// The user level counts, whatever the user interfaces allow.
+TEST(DtmEntries, LetObserversOnlyLook) {
+    const Bench bench;
+    const auto site = bench.MakeSite();
+    const Dtm dtm = Create();
+    EXPECT_EQ(dtm.Stored()->InitNew(), S_OK);
+    EXPECT_TRUE(dtm.Environment(site) && dtm.InitNew(u"Pravant HART") && dtm.Config(u"observer"));
+    site->onEvent = [&](const DtmEvent&) { EXPECT_EQ(site->locks, 0); };
+    EXPECT_FALSE(dtm.SetParameters(ParameterDocument(u"FV-2", u"")));
+    EXPECT_EQ(Count(site, "OnErrorMessage"), 2u);
+    EXPECT_THAT(dtm.Info(), AllOf(HasSubstr("userLevel=\"observer\""), HasSubstr("tag=\"Pravant HART\"")));
+    site->onEvent = nullptr;
+    EXPECT_TRUE(dtm.Agrees(&IDtm::PrepareToRelease));
+    EXPECT_TRUE(site->WaitUntil([&] { return site->HasEvent("OnPreparedToRelease"); }));
+}
+
+// A frame knows the documents of its own FDT version.
+TEST(DtmEntries, GiveDocumentsThatTheFrameUnderstands) {
+    for (const std::u16string_view version : {u"1.2", u"1.2.1"}) {
+        const Bench bench;
+        const std::u16string folder = GetLibraryFolder() + u"\\schemas\\" + std::u16string(version);
+        const auto site = MakeObject<DtmSite>(u"FV-101", folder);
+        ASSERT_TRUE(site->StartNew());
+        const Dtm dtm(site->GetDtm());
+
+        const auto schemas = CreateInstance<IXMLDOMSchemaCollection>(CLSID_XMLSchemaCache30);
+        for (const std::u16string& path : {folder, folder + u"\\common"})
+            for (const files::FolderEntry& file : files::ListFolder(path))
+                if (file.name.ends_with(u".xml"))
+                    schemas->add(u"x-schema:" + file.name, path + u"\\" + file.name);
+        for (const std::string& text : {dtm.Information(), dtm.Parameters(), dtm.Functions()}) {
+            const auto document = CreateInstance<IXMLDOMDocument2>(CLSID_DOMDocument30);
+            document->putValidateOnParse(true);
+            document->putSchemas(schemas);
+            EXPECT_TRUE(document->loadXML(text::FromUtf8(text)))
+                << text::ToUtf8(version) << "\n"
+                << text << "\n"
+                << text::ToUtf8(document->parseError().reason);
+        }
+        EXPECT_EQ(dtm.ProgId(kOfflineFunction), text::ToUtf8(ProgIds::OfflineUI));
+        EXPECT_EQ(dtm.ProgId(99), "");
+        EXPECT_TRUE(site->ReleaseDtm());
+    }
+}
+
+TEST(DtmEntries, ServeTheUserInterfaces) {
+    const Bench bench;
+    const auto site = bench.MakeSite();
+    const Dtm dtm = Create();
+    const auto services = dtm.Services();
+    _bstr_t info;
+    EXPECT_EQ(services->GetDTMInfo(info.GetAddress()), Hresult(0x80040210)) << "no device type yet";
+    EXPECT_EQ(info.str(), u"<DTMInfo/>");
+    EXPECT_EQ(dtm.Item(u"DeviceImagePath"), u"");
+
+    EXPECT_EQ(dtm.Stored()->InitNew(), S_OK);
+    EXPECT_TRUE(dtm.Environment(site) && dtm.InitNew(u"Pravant HART") && dtm.Config());
+    for (const auto& [key, value] : std::initializer_list<std::pair<const char16_t*, const char16_t*>>{
+             {u"Manufacturer", u"Valdren Controls"},
+             {u"DTMVersion", u"1.0.0.38"},
+             {u"LanguageCode", u"1033"},
+             {u"CyclicTimeInterval", u"10000"},
+             {u"IsIdentityCheckNeeded", u"1"},
+             {u"IsConsistencyUploadNeeded", u"1"},
+             {u"manufacturer", u""}})
+        EXPECT_EQ(dtm.Item(key), value) << text::ToUtf8(key);
+    EXPECT_THAT(dtm.Item(u"OfflineUIIcons"), Not(IsEmpty()));
+    const auto set = [&](std::u16string_view key, const _variant_t& value) {
+        VARIANT_BOOL accepted = VARIANT_FALSE;
+        const HRESULT hr = services->SetItem(_bstr_t(key).GetBSTR(), value, &accepted);
+        return FAILED(hr) ? hr : accepted == VARIANT_TRUE ? S_OK : S_FALSE;
+    };
+    EXPECT_EQ(set(u"MaxNumberOfWorkerQueueItems", u"30"), S_OK);
+    EXPECT_EQ(set(u"MaxNumberOfWorkerQueueItems", u"many"), Hresult(0x80040226));
+    EXPECT_EQ(set(u"ShowHelp", 5), S_OK);
+    EXPECT_EQ(set(u"Unheard", 5), Hresult(0x8004020C));
+    EXPECT_EQ(dtm.Text(&IDTMBaseServices::GetText, _bstr_t(u"NO_SUCH_KEY").GetBSTR()), "##NO_SUCH_KEY");
+
+    site->events.clear();
+    EXPECT_TRUE(dtm.Agrees(&IDtm::SetLanguage, 1033));
+    EXPECT_FALSE(dtm.Agrees(&IDtm::SetLanguage, 1031)) << "not listed";
+    EXPECT_EQ(dtm.Item(u"LanguageCode"), u"1033");
+    EXPECT_EQ(Count(site, "OnFunctionChanged"), 0u);
+
+    // Only VARIANT_TRUE is true.
+    EXPECT_TRUE(dtm.Agrees(&IDtm::PrivateDialogEnabled, VARIANT_TRUE));
+    EXPECT_TRUE(dtm.Agrees(&IDtm::PrivateDialogEnabled, VARIANT_BOOL{1}));
+    EXPECT_EQ(Count(site, "OnFunctionChanged"), 2u);
+    EXPECT_TRUE(dtm.Agrees(&IDtm::PrepareToRelease));
+    EXPECT_TRUE(site->WaitUntil([&] { return site->HasEvent("OnPreparedToRelease"); }));
+}
+
+}  // namespace

@@ -1,0 +1,114 @@
+#include <filesystem>
+
+#include "core/Bench.h"
+#include "core/Dtm.h"
+#include "platform/files/Libraries.h"
+#include "support/TemporaryFolder.h"
+
+using testing::AllOf;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+constexpr char16_t kLibrary[] = u"QX_Pravant_HART.so";
+
+HRESULT Call(const std::u16string& folder, const char* function) {
+    return files::FindFunction<HRESULT()>(folder + u"\\" + kLibrary, function)();
+}
+
+TEST(DtmLibrary, IsFoundWhileItIsRegistered) {
+    const Bench bench;
+    const std::u16string folder = GetLibraryFolder();
+    const GUID classId = CLSIDFromProgID(u"QX_Pravant_HART.DTMCore.1").value();
+    EXPECT_EQ(classId, CLSID_DTMCore);
+    EXPECT_EQ(ProgIDFromCLSID(classId), u"QX_Pravant_HART.DTMCore.1");
+    const std::u16string key = u"CLSID\\" + StringFromGUID(classId);
+    EXPECT_TRUE(
+        GetClassesRootValue(key + u"\\Implemented Categories\\{036D1490-387B-11D4-86E1-00E0987270B9}"));
+
+    EXPECT_EQ(Call(folder, "DllCanUnloadNow"), S_OK);
+    const auto site = bench.MakeSite(), other = bench.MakeSite(u"FV-102");
+    ASSERT_TRUE(site->StartNew() && other->StartNew());
+    EXPECT_EQ(Call(folder, "DllUnregisterServer"), S_OK);
+    EXPECT_FALSE(CLSIDFromProgID(ProgIds::Dtm));
+    EXPECT_FALSE(GetClassesRootValue(key, u"AppID"));
+    EXPECT_FALSE(CreateInstance<IDtm>(classId));
+
+    EXPECT_TRUE(site->ReleaseDtm());
+    EXPECT_EQ(Call(folder, "DllCanUnloadNow"), S_FALSE);
+    EXPECT_NE(Dtm(other->GetDtm()).Parameters(), "") << "what exists goes on";
+    EXPECT_TRUE(other->ReleaseDtm());
+    EXPECT_EQ(Call(folder, "DllCanUnloadNow"), S_OK);
+    EXPECT_EQ(Call(folder, "DllRegisterServer"), S_OK);
+    EXPECT_TRUE(CLSIDFromProgID(ProgIds::Dtm));
+}
+
+constexpr char16_t kBranding[] =
+    uR"(<DTMBrandingData>
+  <DTMInformationXML>
+    <FDT xmlns="x-schema:DTMInformationSchema.xml" xmlns:fdt="x-schema:FDTDataTypesSchema.xml"><DtmInfo>
+      <FDTVersion major="1" minor="2"/>
+      <fdt:VersionInformation name="Valves" vendor="O'Hara" version="7" date="2020-01-01"/>
+    </DtmInfo></FDT>
+  </DTMInformationXML>
+  <CompanyLogo path="Images\logo.png" homePage="https://valves.example"/>
+  <SupportedDeviceTypes>
+    <DeviceType name="Other"><DeviceTypeInfoXML>%s</DeviceTypeInfoXML><DeviceIcon path="C:\other.ico"/></DeviceType>
+    <DeviceType name="O'Hara"><DeviceTypeInfoXML>%s</DeviceTypeInfoXML>
+      <DTMDeviceIdentInfoXML protocolId="036d1498-387b-11d4-86e1-00e0987270b9"><FDT first=""/></DTMDeviceIdentInfoXML>
+      <DTMDeviceIdentInfoXML protocolId="036D1498-387B-11D4-86E1-00E0987270B9"><FDT last=""/></DTMDeviceIdentInfoXML>
+      <DevicePicture path="C:\valve.png"/><DeviceIcon path="valve.ico"/>
+    </DeviceType>
+  </SupportedDeviceTypes>
+</DTMBrandingData>)";
+
+// An installation has its own files beside the library.
+TEST(DtmLibrary, ShowsWhatItsInstallationSays) {
+    const Bench bench;
+    const TemporaryFolder folder;
+    std::filesystem::copy_file(files::ToNative(GetLibraryFolder() + u"\\" + kLibrary),
+                               files::ToNative(folder.In(kLibrary)));
+    ASSERT_EQ(RegisterServers(folder.Path()), 1u);
+    const auto site = bench.MakeSite();
+    {
+        const Dtm bare = Create();
+        EXPECT_EQ(bare.Stored()->InitNew(), S_OK);
+        EXPECT_TRUE(bare.Environment(site));
+        EXPECT_EQ(bare.Information(), "");
+        EXPECT_FALSE(bare.InitNew(u"Pravant HART"));
+        EXPECT_EQ(bare.Item(u"CompanyLogoPath"), u"");
+        EXPECT_EQ(bare.Item(u"CyclicTimeInterval"), u"10000");
+    }
+    const std::u16string ohara = text::Format(kDeviceType, u"O&apos;Hara");
+    folder.Write(u"XML\\DTMInfo.xml", text::Format(kBranding, text::Format(kDeviceType, u"Other"), ohara));
+    folder.Write(u"XML\\DTMSettings.xml",
+                 "<any><add key='CyclicParameterReading' TimeInterval='2500'/>"
+                 "<add key='DispatchMessageOnWaitForResponse' TurnedOn='perhaps'/></any>");
+    std::filesystem::create_directory_symlink(files::ToNative(GetLibraryFolder() + u"\\NLS"),
+                                              files::ToNative(folder.In(u"NLS")));
+    ASSERT_TRUE(site->StartNew());  // with the first device type
+    const Dtm dtm(site->GetDtm());
+    EXPECT_EQ(dtm.Item(u"CyclicTimeInterval"), u"2500");
+    EXPECT_EQ(dtm.Item(u"DTMVersion"), u"7");
+    EXPECT_EQ(dtm.Item(u"CompanyLogoPath"), folder.In(u"Images\\logo.png"));
+    EXPECT_EQ(dtm.Item(u"CompanyHomePageURL"), u"https://valves.example");
+    EXPECT_EQ(dtm.Item(u"DeviceImagePath"), u"") << "this one has none";
+    EXPECT_THAT(dtm.Information(), AllOf(HasSubstr("C:\\other.ico"), HasSubstr("valve.ico")));
+
+    const auto identify = [&](std::u16string_view deviceType, std::u16string_view protocol) {
+        site->events.clear();
+        return dtm.Text(&IDtmInformation2::GetDeviceIdentificationInformation, _bstr_t(deviceType).GetBSTR(),
+                        _bstr_t(protocol).GetBSTR());
+    };
+    EXPECT_THAT(identify(ohara, kHart), HasSubstr("last")) << "quotes are part of a name";
+    EXPECT_TRUE(site->HasEvent("OnErrorMessage")) << "the frame has no schema for it";
+    EXPECT_EQ(identify(ohara, u"Profibus"), "");
+    EXPECT_TRUE(site->HasEvent("OnErrorMessage"));
+    EXPECT_EQ(identify(text::Format(kDeviceType, u"x&apos; or &apos;1&apos;=&apos;1"), kHart), "");
+    EXPECT_TRUE(site->HasEvent("OnErrorMessage"));
+    EXPECT_TRUE(site->ReleaseDtm());
+    EXPECT_EQ(Call(GetLibraryFolder(), "DllRegisterServer"), S_OK);
+}
+
+}  // namespace
