@@ -158,6 +158,9 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
     std::atomic<bool> isClosing_ = false;                     // the DTM itself is being released
     std::atomic<int32_t> methodRequests_ = 0;                 // device methods that wait or run
 
+    enum class TransferState { None, Running, AppliesEdits };  // the last one: when it has ended
+    std::atomic<TransferState> transfer_ = TransferState::None;
+
     std::mutex onlineRequestsLock_;  // over the number and the cancel that belongs to it
     int32_t onlineRequests_ = 0;     // those that may read the online values in one go
 };

@@ -351,7 +351,12 @@ void CDTMCore::ApplyModifiedParameters(int32_t uiKind) {
         [this](bool) { Frame().GetUIManager().NotifyAllControls(ControlNotification::WritingEnded, u""); }));
 }
 
+// During a transfer the data set is half the device's: the edits wait for its end.
 void CDTMCore::ApplyOfflineParameters() {
+    TransferState running = TransferState::Running;
+    if (transfer_.compare_exchange_strong(running, TransferState::AppliesEdits) ||
+        running == TransferState::AppliesEdits)
+        return;
     bool isModified = false, isTagModified = false;
     {
         const ValueScope scope(*model_.GetParameters());
@@ -390,6 +395,7 @@ void CDTMCore::ApplyEditSessionData(std::u16string_view data) {
 
 void CDTMCore::AskToApplyOfflineChanges() {
     LogErrors(GetDeviceTag(), u"CDTMCore::AskToApplyOfflineChanges", [&] {
+        if (transfer_ == TransferState::AppliesEdits) return;
         {
             const ValueScope scope(*model_.GetParameters());
             if (!GetMemory(MemoryKind::Offline).GetBufferAdministration()->CompareWorkingCopy()) return;

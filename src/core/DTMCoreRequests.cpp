@@ -36,8 +36,14 @@ bool CDTMCore::RequestTransfer(const std::u16string& invokeId, ITransferService&
     const auto isTold = std::make_shared<bool>(false);
     return queue_.PushFront(std::make_unique<CommandRequest>(
         [this, invokeId, perform, isTold] {
-            (work_.*perform)(invokeId);
-            *isTold = true;
+            transfer_ = TransferState::Running;
+            const CBaseException error =
+                HoldErrors(u"CDTMCore::RequestTransfer", [&] { (work_.*perform)(invokeId); });
+            *isTold = !error.IsSet();
+            if (transfer_.exchange(TransferState::None) == TransferState::AppliesEdits) {
+                const CDataSetLock lock(GetPersistenceManager());
+                ApplyOfflineParameters();
+            }
         },
         [this, invokeId, tellFailed, isTold](bool wasTaken) {
             if (!*isTold) (work_.*tellFailed)(invokeId, wasTaken);

@@ -8,6 +8,7 @@
 #include "DeviceModel/parameters/ParameterBase.h"
 #include "DeviceModel/parameters/Parameters.h"
 #include "DeviceModel/parameters/ValueScope.h"
+#include "DeviceModel/parameters/ValueWrapper.h"
 #include "DeviceModel/services/IDocumentationService.h"
 #include "DeviceModel/services/ITransferService.h"
 #include "DeviceModel/services/IUIService.h"
@@ -122,6 +123,12 @@ void CDeviceWork::OnConnectionEnded() {
     if (identity_ != Identity::Refused) ForgetDevice();
 }
 
+// The end of the connection may not have been told yet.
+bool CDeviceWork::HasAcceptedDevice() {
+    if (IsAccepted() && access_.GetConnectionId() != acceptedConnection_) ForgetDevice();
+    return IsAccepted();
+}
+
 bool CDeviceWork::IsIdentityCheckNeeded() {
     Identity refused = Identity::Refused;
     identity_.compare_exchange_strong(refused, Identity::Unknown);
@@ -132,8 +139,8 @@ bool CDeviceWork::CheckDeviceIdentity() {
     CUIManager& controls = frame_.GetUIManager();
     controls.NotifyControl(ProgIds::OnlineUI, ControlNotification::IdentityCheckStarted, u"");
     IIdentificationService* const service = model_.GetIdentificationService();
-    if (service && service->IsExpectedDeviceTypeConnected()) {
-        acceptedConnection_ = access_.GetConnectionId();
+    if (service && service->IsExpectedDeviceTypeConnected() &&
+        (acceptedConnection_ = access_.GetConnectionId()) != 0) {
         identity_ = Identity::Accepted;
         controls.NotifyControl(ProgIds::OnlineUI, ControlNotification::IdentityCheckEnded, u"1");
         return true;
@@ -150,7 +157,7 @@ bool CDeviceWork::CheckDeviceIdentity() {
 
 void CDeviceWork::PrepareOnlineAccess() {
     if (!frame_.GetStateMachine().IsCommunicationAvailable()) return;
-    if (identity_ == Identity::Unknown) CheckDeviceIdentity();
+    if (!HasAcceptedDevice() && identity_ == Identity::Unknown) CheckDeviceIdentity();
     if (IUIService* const service = model_.GetUIService()) service->SetDescriptionOption(300);
     IOnlineConsistencyService* const service = model_.GetOnlineConsistencyService();
     if (service && IsAccepted() && !service->IsConsistent() && !service->CreateConsistentOnlineDataSet())
@@ -217,39 +224,61 @@ void CDeviceWork::ExecutePostEditAction(MemoryKind memoryKind, int32_t parameter
 
 // ---- what the user has changed online
 
+// Those that the user doesn't see follow from others. They aren't written.
 std::vector<CPrimitiveParameter*> CDeviceWork::CollectModifiedParameters() const {
     const ValueScope scope(*model_.GetParameters());
-    IVirtualMemory& memory = OnlineMemory();
     std::vector<CPrimitiveParameter*> modified;
-    for (const int32_t id : memory.GetModifiedParameterIds())
-        modified.push_back(memory.GetPrimitiveParameter(id));
-    memory.GetBufferAdministration()->CommitWorkingCopy();
-    std::erase_if(modified, [](const CPrimitiveParameter* value) { return !value->IsVisible(); });
+    for (const int32_t id : OnlineMemory().GetModifiedParameterIds()) {
+        CPrimitiveParameter* const value = OnlineMemory().GetPrimitiveParameter(id);
+        if (value->IsVisible())
+            modified.push_back(value);
+        else
+            value->GetValueWrapper()->CopyWorkingToMain();
+    }
     return modified;
 }
 
 void CDeviceWork::ApplyModifedOnlineParameters() {
-    if (!IsAccepted() && !CheckDeviceIdentity()) return;
+    if (!HasAcceptedDevice() && !CheckDeviceIdentity()) return;
     const std::vector<CPrimitiveParameter*> modified = CollectModifiedParameters();
     frame_.GetUIManager().NotifyAllControls(ControlNotification::WritingStarted,
                                             CConversions::to_string(static_cast<uint32_t>(modified.size())));
     WriteModifiedParameters(modified);
 }
 
-// One that the device doesn't take is passed over; the communication has told why.
+// One that the device doesn't take is passed over; the communication has told why. What never reached it
+// stays an edit, and so do the others when another device has answered meanwhile.
 void CDeviceWork::WriteModifiedParameters(const std::vector<CPrimitiveParameter*>& parameters) {
     int32_t position = 0;
-    for (const CPrimitiveParameter* const parameter : parameters) {
+    for (CPrimitiveParameter* const parameter : parameters) {
         ++position;
-        if (!IsAccepted() && !CheckDeviceIdentity()) return;
+        if (!HasAcceptedDevice() && !CheckDeviceIdentity()) return;
         const CConnectionScope device(&access_, acceptedConnection_);
+        const std::vector<uint8_t> before = Commit(*parameter);
         const CBaseException error = HoldErrors(u"CDeviceWork::WriteModifiedParameters", [&] {
             model_.GetCommunicationService()->WriteParameter(parameter->GetId(), false);
         });
         if (!error.IsSet())
             frame_.GetUIManager().NotifyAllControls(ControlNotification::ParameterWritten,
                                                     CConversions::to_string(position));
+        else if (device.HasEnded())
+            Revoke(*parameter, before);
     }
+}
+
+std::vector<uint8_t> CDeviceWork::Commit(const CPrimitiveParameter& edit) const {
+    const ValueScope scope(*model_.GetParameters());
+    const auto stored = edit.GetRawData();
+    std::vector<uint8_t> before(stored.begin(), stored.end());
+    edit.GetValueWrapper()->CopyWorkingToMain();
+    return before;
+}
+
+void CDeviceWork::Revoke(const CPrimitiveParameter& edit, const std::vector<uint8_t>& before) const {
+    const ValueScope scope(*model_.GetParameters());
+    const CBinaryBuffer entered = *OnlineMemory().GetBuffer(true);
+    edit.GetValueWrapper()->SetRawData(before);
+    edit.GetValueWrapper()->CopyToWorking(entered);
 }
 
 // ---- printing

@@ -58,12 +58,15 @@ class CDeviceWork {
     void AlignOnlineMemory();
     bool CheckDeviceIdentity();
     bool IsAccepted() const { return identity_ == Identity::Accepted; }
+    bool HasAcceptedDevice();  // still
     template <class Work>
     void DoOnline(const Location& caller, const Work& work);  // with the accepted device
     template <class Action>
     void ExecuteEditAction(const Action& action, std::u16string_view disconnectedKey);
     std::vector<CPrimitiveParameter*> CollectModifiedParameters() const;
     void WriteModifiedParameters(const std::vector<CPrimitiveParameter*>& parameters);
+    std::vector<uint8_t> Commit(const CPrimitiveParameter& edit) const;  // returns the value before
+    void Revoke(const CPrimitiveParameter& edit, const std::vector<uint8_t>& before) const;
     IVirtualMemory& OnlineMemory() const;
 
     CDTMBaseImpl& frame_;

@@ -6,6 +6,7 @@
 #include "DeviceModel/parameters/ParameterBase.h"
 #include "DeviceModel/parameters/ParameterNames.h"
 #include "DeviceModel/parameters/ValueScope.h"
+#include "DeviceModel/parameters/ValueWrapper.h"
 #include "fdt/dtm/DataSetPublisher.h"
 #include "foundation/DTMNotification.h"
 #include "foundation/Exceptions.h"
@@ -99,12 +100,27 @@ void CUploadService::Complete() {
     DataSet().GetBufferAdministration()->UpdateBeneathEdits(false);
 }
 
+// What the user has entered since the pass began. Updaters have changed values, too.
+std::vector<int32_t> CUploadService::FindEdits() const {
+    IVirtualMemory& dataSet = DataSet();
+    const CBinaryBuffer entered = *dataSet.GetBuffer(true);
+    dataSet.GetBufferAdministration()->CreateWorkingCopy();
+    dataSet.RunUpdaters(false);
+    dataSet.GetBuffer(false)->Assign(*dataSet.GetBuffer(true));
+    dataSet.GetBuffer(true)->Assign(entered);
+    return dataSet.GetModifiedParameterIds();
+}
+
 void CUploadService::Undo(bool aborted) {
     if (aborted) ReportProgress(100);
     const ValueScope scope(environment_.parameters);
     IVirtualMemory& dataSet = DataSet();
+    const CBinaryBuffer entered = *dataSet.GetBuffer(true);
+    const std::vector<int32_t> edits = FindEdits();
     dataSet.GetBuffer(true)->Assign(image_.edited);
     dataSet.GetBuffer(false)->Assign(image_.values);
+    for (const int32_t id : edits)
+        dataSet.GetPrimitiveParameter(id)->GetValueWrapper()->CopyToWorking(entered);
     dataSet.RunUpdaters(true);
     for (CPrimitiveParameter* const value : GetValues(dataSet))
         value->SetValid(!image_.invalid.contains(value->GetId()));

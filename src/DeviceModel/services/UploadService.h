@@ -1,7 +1,7 @@
 // Reads the listed parameters from the device into the data set. It succeeds when the device sent everything
 // that a download would write; other values that don't come are marked invalid. An upload that doesn't
 // succeed leaves the data set as it was when it was requested, edits that the user hadn't applied yet
-// included.
+// included. What the user enters meanwhile stays an edit in any case.
 #pragma once
 
 #include <optional>
@@ -34,6 +34,7 @@ class CUploadService : public CTransferService, public IUploadService {
     IVirtualMemory& DataSet() const;
     Image TakeBeforeImage() const;
     void RequireDownloadedValues() const;
+    std::vector<int32_t> FindEdits() const;
 
     void Begin() override;
     bool TransferParameter(int32_t parameterId) override;

@@ -1,0 +1,188 @@
+#include "core/WorkingDtm.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+class EditThreads : public WorkingDtm {
+  protected:
+    // What a later session finds in the stored data set.
+    std::string StoredValue(int32_t parameterId) {
+        const auto later = bench.MakeSite(u"FV-102");
+        if (!later->StartStored(site->GetDataSet())) return "not loaded";
+        const std::string value =
+            Value(*ScriptedControl::From(later->OpenControl(kOfflineFunction)), parameterId);
+        EXPECT_TRUE(later->ReleaseDtm());
+        return value;
+    }
+};
+
+TEST_F(EditThreads, OfflineEditsAreStoredOnceTheyAreApplied) {
+    ScriptedControl& offline = Open(kOfflineFunction);
+    ASSERT_TRUE(offline.MayEdit());
+    const std::string before = Value(offline, Setting::PartialStroke);
+    EXPECT_EQ(offline.Enter(Setting::PartialStroke, u"20"), u"");
+    EXPECT_EQ(Value(offline, Setting::PartialStroke), "20");
+    offline.Manage(EditCode::Discard);
+    EXPECT_EQ(Value(offline, Setting::PartialStroke), before);
+
+    EXPECT_NE(offline.Enter(Setting::PartialStroke, u"twenty"), u"");
+    offline.Enter(Setting::PartialStroke, u"20");
+    offline.Manage(EditCode::Apply);
+    EXPECT_EQ(StoredValue(Setting::PartialStroke), "20");
+    offline.Manage(EditCode::ApplyValue, u"<ApplyData parameterId='44' newValue='21'/>");
+    EXPECT_EQ(StoredValue(Setting::PartialStroke), "21");
+    for (const char16_t* const refused :
+         {u"<ApplyData parameterId='44' newValue='twenty'/>", u"<ApplyData parameterId='44'/>", u"<Apply"})
+        EXPECT_FALSE(offline.Manage(EditCode::ApplyValue, refused));
+    EXPECT_EQ(StoredValue(Setting::PartialStroke), "21");
+}
+
+TEST_F(EditThreads, WhoeverClosesWithEditsIsAskedWhatBecomesOfThem) {
+    std::vector<std::u16string> answers = {u"buttonNo", u"buttonYes"};
+    site->onUserDialog = [&](std::u16string_view) {
+        const std::u16string answer = answers.front();
+        answers.erase(answers.begin());
+        return answer;
+    };
+    Open(kOfflineFunction);
+    EXPECT_TRUE(site->CloseControls());
+    EXPECT_EQ(answers.size(), 2u);  // there was nothing to ask
+
+    Open(kOfflineFunction).Enter(Setting::PartialStroke, u"20");
+    EXPECT_TRUE(site->CloseControls());
+    EXPECT_NE(Value(Open(kOfflineFunction), Setting::PartialStroke), "20");
+    EXPECT_TRUE(site->CloseControls());
+
+    Open(kOfflineFunction).Enter(Setting::PartialStroke, u"20");
+    EXPECT_TRUE(site->CloseControls());
+    EXPECT_THAT(answers, IsEmpty());
+    EXPECT_EQ(StoredValue(Setting::PartialStroke), "20");
+}
+
+TEST_F(EditThreads, OnlineEditsGoToTheActuatorWhenTheyAreApplied) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    online.Manage(EditCode::UploadConsistently);
+    ASSERT_TRUE(WaitFor(online, ControlNotification::ConsistencyEnded, u"success"));
+    EXPECT_TRUE(online.Has(ControlNotification::IdentityCheckEnded, u"1"));
+    EXPECT_EQ(online.Enter(Setting::PartialStroke, u"20"), u"");
+    online.Enter(Setting::BreakoutTorque, u"55");
+    bench.actuator->TakeCommands();
+    online.Manage(EditCode::Apply);
+    ASSERT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
+    EXPECT_TRUE(online.Has(ControlNotification::WritingStarted, u"2"));
+    EXPECT_TRUE(online.Has(ControlNotification::ParameterWritten, u"2"));
+    EXPECT_THAT(bench.actuator->TakeCommands(), ElementsAre(154, 155));
+}
+
+// Whoever answers in its place gets none of them, and they stay edits.
+TEST_F(EditThreads, OnlineEditsAreForOneActuatorOnly) {
+    const Misbehaviour anotherDevice{.command = 0, .data = wire::Bytes(22, 1)};
+    ScriptedControl& online = Open(kOnlineFunction);
+    const auto apply = [&] {
+        online.notifications.clear();
+        bench.actuator->TakeCommands();
+        online.Manage(EditCode::Apply);
+        EXPECT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
+        return bench.actuator->TakeCommands();
+    };
+    online.Enter(Setting::BreakoutTorque, u"55");
+    online.Enter(Setting::PartialStroke, u"20");
+    bench.actuator->Misbehave(anotherDevice);
+    EXPECT_THAT(apply(), ElementsAre(0));
+    EXPECT_TRUE(online.Has(ControlNotification::IdentityCheckEnded, u"2"));
+    EXPECT_TRUE(site->HasEvent("UserDialog"));
+
+    bench.actuator->Behave();
+    bench.actuator->Misbehave({.command = 154, .times = 1, .losesConnection = true});
+    bench.actuator->Misbehave({.command = 0, .times = 1});
+    bench.actuator->Misbehave(anotherDevice);
+    EXPECT_THAT(apply(), ElementsAre(0, 154, 0));
+    EXPECT_EQ(Value(online, Setting::BreakoutTorque), "55");
+    EXPECT_EQ(Value(online, Setting::PartialStroke), "20");
+
+    bench.actuator->Behave();
+    EXPECT_THAT(apply(), ElementsAre(0, 154, 155));
+    EXPECT_THAT(apply(), IsEmpty());
+}
+
+// All three share a command.
+TEST_F(EditThreads, ValuesThatGoTogetherKeepWhatWasEntered) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    online.Enter(Setting::Tag, u"FV-7");
+    online.Enter(Setting::Date, u"2024-05-06");
+    const std::string date = Value(online, Setting::Date);
+    online.Manage(EditCode::Apply);
+    ASSERT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
+    EXPECT_TRUE(site->HasEvent("OnParameterChanged"));  // the DTM is called as its device is
+    ASSERT_TRUE(site->Upload());
+    ScriptedControl& offline = Open(kOfflineFunction);
+    EXPECT_EQ(Value(offline, Setting::Tag), "FV-7");
+    EXPECT_EQ(Value(offline, Setting::Date), date);
+    EXPECT_EQ(Value(offline, Setting::Descriptor), "ISOLATING VALVE");
+}
+
+TEST_F(EditThreads, SingleValuesAreReadAndWrittenWhenAsked) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    online.Manage(EditCode::UploadConsistently);
+    ASSERT_TRUE(WaitFor(online, ControlNotification::ConsistencyEnded, u"success"));
+    bench.actuator->Execute(155, {33});
+    online.notifications.clear();
+    online.Manage(EditCode::Read, u"44");
+    ASSERT_TRUE(WaitFor(online, ControlNotification::ReceivedFromDevice, u"44"));
+    EXPECT_EQ(Value(online, Setting::PartialStroke), "33");
+}
+
+TEST_F(EditThreads, PrintingAsksOnlyTheActuatorItself) {
+    const auto print = [this](int32_t functionId) { return text::ToUtf8(site->Print(functionId)); };
+    EXPECT_THAT(print(kOfflineFunction), HasSubstr("Partial stroke travel"));
+    EXPECT_THAT(bench.actuator->TakeCommands(), IsEmpty());
+    EXPECT_THAT(print(kOnlineFunction), HasSubstr("MOV-101"));
+    EXPECT_EQ(print(99), "");
+
+    bench.channel->EndConnections();
+    bench.actuator->Misbehave({.command = 0, .data = wire::Bytes(22, 1)});  // somebody else's device
+    bench.actuator->TakeCommands();
+    EXPECT_THAT(print(kOnlineFunction), HasSubstr("Partial stroke travel"));
+    EXPECT_THAT(bench.actuator->TakeCommands(), ElementsAre(0));
+
+    ASSERT_TRUE(site->ReleaseCommunication());
+    EXPECT_THAT(print(kOfflineFunction), HasSubstr("Partial stroke travel"));
+    EXPECT_THAT(print(kOnlineFunction), HasSubstr("Partial stroke travel"));
+    ASSERT_TRUE(site->SetCommunication(bench.channel.Get()));
+}
+
+// A user interface may be early.
+TEST(DtmBeforeItsSetUp, HasNothingToShowAndNothingToDo) {
+    const Bench bench;
+    const auto dtm = CreateInstance<IDtm>(*CLSIDFromProgID(ProgIds::Dtm));
+    const auto access = dtm.As<IParameterAccess>();
+    _bstr_t text, none;
+    VARIANT_BOOL done = VARIANT_TRUE;
+    int32_t number = 0;
+    EXPECT_EQ(access->GetLayoutDescription(none.GetBSTR(), 2, text.GetAddress()), S_OK);
+    EXPECT_EQ(access->GetViewData(none.GetBSTR(), 2, 1, text.GetAddress()), S_OK);
+    EXPECT_EQ(access->GetParameterDescription(2, 44, &number, text.GetAddress()), S_OK);
+    EXPECT_EQ(text, none);
+    EXPECT_TRUE(FAILED(access->SetEngineeringValue(1, 44, none.GetBSTR(), text.GetAddress())));
+    for (int32_t code = 0; code < 20; ++code) {
+        EXPECT_EQ(access->ManageEditSession(2, code, none.GetBSTR(), &done), S_OK);
+        EXPECT_EQ(done, VARIANT_FALSE);
+    }
+    EXPECT_EQ(access->ReadParameterRequest(2, none.GetBSTR(), 44, VARIANT_TRUE, &done), S_OK);
+    EXPECT_EQ(access->WriteParameterRequest(2, none.GetBSTR(), 44, VARIANT_TRUE, &done), S_OK);
+    EXPECT_EQ(dtm.As<IMethodInteraction>()->ExecuteMethod(none.GetBSTR(), none.GetBSTR(), &done), S_OK);
+    EXPECT_EQ(done, VARIANT_FALSE);
+    EXPECT_EQ(access->CancelReadRequests(none.GetBSTR(), VARIANT_TRUE, &done), S_OK);
+    EXPECT_EQ(done, VARIANT_TRUE);
+    EXPECT_EQ(dtm.As<IMethodInteraction>()->CancelMethod(none.GetBSTR(), &done), S_OK);
+    EXPECT_EQ(dtm.As<IMethodInteraction>()->SetMethodResponse(none.GetBSTR(), &done), S_OK);
+    EXPECT_EQ(dtm.As<IDtmOnlineParameter>()->CancelAction(none.GetBSTR(), &done), S_OK);
+    EXPECT_EQ(dtm.As<IObserveUIAccess>()->GetObserveUIParams(text.GetAddress()), S_OK);
+    EXPECT_EQ(dtm.As<IDtmOnlineParameter>()->UploadRequest(none.GetBSTR(), none.GetBSTR(), &done), S_OK);
+    EXPECT_EQ(done, VARIANT_FALSE);
+}
+
+}  // namespace

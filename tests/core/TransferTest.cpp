@@ -1,0 +1,130 @@
+#include "core/WorkingDtm.h"
+
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::Not;
+
+class TransferThreads : public WorkingDtm {
+  protected:
+    bool Request(HRESULT (IDtmOnlineParameter::*request)(BSTR, BSTR, VARIANT_BOOL*), std::u16string_view id) {
+        VARIANT_BOOL accepted = VARIANT_FALSE;
+        ((*site->GetDtm().As<IDtmOnlineParameter>()).*request)(_bstr_t(id).GetBSTR(), _bstr_t().GetBSTR(),
+                                                               &accepted);
+        return accepted == VARIANT_TRUE;
+    }
+    void Cancel(std::u16string_view id) {
+        VARIANT_BOOL done = VARIANT_FALSE;
+        site->GetDtm().As<IDtmOnlineParameter>()->CancelAction(_bstr_t(id).GetBSTR(), &done);
+        EXPECT_EQ(done, VARIANT_TRUE);
+    }
+    // "u1+" for an upload that has succeeded, oldest first.
+    std::vector<std::string> TakeEnds() {
+        std::vector<std::string> ends;
+        for (const DtmEvent& event : site->events)
+            if (event.name == "OnUploadFinished" || event.name == "OnDownloadFinished")
+                ends.push_back(text::ToUtf8(event.text) + (event.value == VARIANT_TRUE ? "+" : "-"));
+        site->events.clear();
+        return ends;
+    }
+    void WaitForCommand(uint8_t command) {
+        std::vector<uint8_t> commands;
+        ASSERT_TRUE(DtmSite::WaitUntil([&] {
+            SystemClock().Sleep(1);
+            for (const uint8_t each : bench.actuator->TakeCommands())
+                commands.push_back(each);
+            return std::ranges::count(commands, command) > 0;
+        }));
+    }
+};
+
+constexpr auto Upload = &IDtmOnlineParameter::UploadRequest;
+constexpr auto Download = &IDtmOnlineParameter::DownloadRequest;
+
+TEST_F(TransferThreads, EachEndsOnceForTheFrameAndForTheUserInterfaces) {
+    ScriptedControl& offline = Open(kOfflineFunction);
+    // The first one is under way when the others are asked for: the last one overtakes.
+    bench.actuator->Misbehave({.command = 13, .times = 1, .delay = 200});
+    ASSERT_TRUE(Request(Upload, u"u1"));
+    WaitForCommand(13);
+    EXPECT_TRUE(Request(Upload, u"u2"));
+    EXPECT_TRUE(Request(Upload, u"u3"));
+    EXPECT_TRUE(Request(Download, u"d4"));
+    Cancel(u"u2");
+    Cancel(u"nobody's");
+    const auto count = [&](ControlNotification kind) {
+        return std::ranges::count(offline.notifications, kind, [](const auto& each) { return each.first; });
+    };
+    ASSERT_TRUE(DtmSite::WaitUntil([&] { return count(ControlNotification::UploadEnded) == 3; }));
+    EXPECT_EQ(count(ControlNotification::DownloadEnded), 1);
+    EXPECT_TRUE(offline.Has(ControlNotification::UploadEnded, u"Canceled"));
+    EXPECT_THAT(TakeEnds(), ElementsAre("u1+", "d4+", "u3+"));
+
+    // The one that runs can be cancelled, too, when another one was asked for since.
+    bench.actuator->Misbehave({.command = 13, .times = 1, .delay = 200});
+    bench.actuator->TakeCommands();
+    ASSERT_TRUE(Request(Upload, u"u5"));
+    WaitForCommand(13);
+    EXPECT_TRUE(Request(Upload, u"u6"));
+    Cancel(u"u5");
+    ASSERT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnUploadFinished"); }));
+    EXPECT_THAT(TakeEnds(), ElementsAre("u6+"));
+}
+
+TEST_F(TransferThreads, FailWithAReason) {
+    site->grantsDataSet = false;
+    EXPECT_FALSE(site->Upload());
+    EXPECT_FALSE(site->Download());
+    EXPECT_THAT(bench.actuator->TakeCommands(), testing::IsEmpty());
+    site->grantsDataSet = true;
+    bench.actuator->Misbehave({.command = 0, .data = wire::Bytes(22, 1)});  // somebody else's device
+    EXPECT_FALSE(site->Upload());
+    EXPECT_FALSE(site->Download());
+    EXPECT_THAT(bench.actuator->TakeCommands(), Not(Contains(Not(0))));
+    EXPECT_THAT(TakeEnds(), ElementsAre("transfer 1-", "transfer 2-", "transfer 3-", "transfer 4-"));
+    bench.actuator->Behave();
+    EXPECT_TRUE(site->Upload());
+}
+
+TEST_F(TransferThreads, LeaveWhatTheUserEntersMeanwhile) {
+    ScriptedControl& offline = Open(kOfflineFunction);
+    ASSERT_TRUE(site->Upload());
+    const struct {
+        const char* what;
+        bool succeeds, applies;
+        uint8_t slowCommand;  // the settings come before the one, and after the other
+    } cases[] = {
+        {"entered early", true, false, 0}, {"entered late", true, false, 13},
+        {"applied early", true, true, 0},  {"applied late", true, true, 13},
+        {"fails", false, false, 13},       {"fails, applied", false, true, 13},
+    };
+    for (const auto& [what, succeeds, applies, slowCommand] : cases) {
+        SCOPED_TRACE(what);
+        bench.actuator->Behave();
+        bench.actuator->Misbehave({.command = slowCommand, .times = 1, .delay = 200});
+        if (!succeeds) bench.actuator->Misbehave({.command = 20, .extraBytes = -1});
+        bench.actuator->TakeCommands();
+        site->events.clear();
+        ASSERT_TRUE(Request(Upload, u"u"));
+        WaitForCommand(slowCommand);
+        offline.Enter(Setting::PartialStroke, u"20");
+        if (applies) offline.Manage(EditCode::Apply);
+        // What is applied goes into the data set after the transfer.
+        ASSERT_TRUE(DtmSite::WaitUntil([&] {
+            const auto end = std::ranges::find(site->events, "OnUploadFinished", &DtmEvent::name);
+            return end != site->events.end() &&
+                   (!applies || std::ranges::count(end, site->events.end(), "SaveRequest", &DtmEvent::name));
+        }));
+        EXPECT_THAT(TakeEnds(), ElementsAre(succeeds ? "u+" : "u-"));
+        EXPECT_EQ(Value(offline, Setting::PartialStroke), "20");
+        EXPECT_EQ(Value(offline, Setting::ValveTag), "MOV-101");
+
+        offline.Manage(EditCode::Discard);
+        EXPECT_EQ(Value(offline, Setting::PartialStroke) == "20", applies);
+        offline.Enter(Setting::PartialStroke, u"10");
+        offline.Manage(EditCode::Apply);
+    }
+}
+
+}  // namespace

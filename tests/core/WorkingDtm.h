@@ -1,0 +1,49 @@
+// A DTM that is set up and connected to its actuator, with the user interfaces that somebody works with. It
+// is released with the test, and has to let go of everything.
+#pragma once
+
+#include <regex>
+
+#include "core/Bench.h"
+#include "platform/text/Text.h"
+
+namespace Setting {
+inline constexpr int32_t Tag = 2;
+inline constexpr int32_t ValveTag = 41;
+inline constexpr int32_t BreakoutTorque = 42;
+inline constexpr int32_t PartialStroke = 44;
+inline constexpr int32_t Descriptor = 206;
+inline constexpr int32_t Date = 207;
+}  // namespace Setting
+
+class WorkingDtm : public testing::Test {
+  protected:
+    void SetUp() override {
+        ASSERT_TRUE(site->StartNew());
+        ASSERT_TRUE(site->SetCommunication(bench.channel.Get()));
+    }
+    void TearDown() override {
+        EXPECT_TRUE(site->CloseControls());
+        EXPECT_TRUE(site->ReleaseCommunication());
+        EXPECT_TRUE(site->ReleaseDtm());
+        EXPECT_EQ(site->locks, 0);
+    }
+
+    ScriptedControl& Open(int32_t functionId) {
+        return *ScriptedControl::From(site->OpenControl(functionId));  // the site keeps it
+    }
+    // As the user interface shows it.
+    static std::string Value(ScriptedControl& control, int32_t parameterId) {
+        const std::string description = text::ToUtf8(control.Describe(parameterId));
+        std::smatch found;
+        return std::regex_search(description, found, std::regex(" value=[\"']([^\"']*)")) ? found[1].str()
+                                                                                          : description;
+    }
+    static bool WaitFor(const ScriptedControl& control, ControlNotification kind,
+                        std::u16string_view payload = {}) {
+        return DtmSite::WaitUntil([&] { return control.Has(kind, payload); }, 10'000);
+    }
+
+    const Bench bench;
+    const com_ptr<DtmSite> site = bench.MakeSite();
+};
