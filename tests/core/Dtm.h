@@ -55,10 +55,6 @@ class Dtm {
     std::string Information() const { return Text(&IDtmInformation::GetInformation); }
     std::string Parameters() const { return Text(&IDtmParameter::GetParameters, _bstr_t().GetBSTR()); }
     std::string Functions() const { return Text(&IDtm::GetFunctions, _bstr_t(kPhase).GetBSTR()); }
-    std::string ProgId(int32_t functionId) const {
-        return Text(&IDtmActiveXInformation::GetActiveXProgId,
-                    _bstr_t(text::Format(kCall, functionId)).GetBSTR());
-    }
     std::string Info() const { return Text(&IDTMBaseServices::GetDTMInfo); }
     std::u16string Item(std::u16string_view key) const {
         _variant_t value;

@@ -204,10 +204,44 @@ TEST(DtmEntries, GiveDocumentsThatTheFrameUnderstands) {
                 << text << "\n"
                 << text::ToUtf8(document->parseError().reason);
         }
-        EXPECT_EQ(dtm.ProgId(kOfflineFunction), text::ToUtf8(ProgIds::OfflineUI));
-        EXPECT_EQ(dtm.ProgId(99), "");
         EXPECT_TRUE(site->ReleaseDtm());
     }
+}
+
+TEST(DtmEntries, LeadTheFrameToTheUserInterfaces) {
+    const Bench bench;
+    const auto site = bench.MakeSite();
+    ASSERT_TRUE(site->StartNew());
+    const Dtm dtm(site->GetDtm());
+    const auto isEnabled = [&](int32_t functionId) {
+        const auto document = CreateInstance<IXMLDOMDocument2>(CLSID_DOMDocument30);
+        document->loadXML(text::FromUtf8(dtm.Functions()));
+        return document->selectSingleNode(text::Format(u"//*[@functionId='%d']/Status/@enabled", functionId))
+                   ->text() == u"1";
+    };
+    EXPECT_EQ(dtm.Text(&IDtm::GetFunctions, _bstr_t().GetBSTR()), "");
+    EXPECT_TRUE(isEnabled(kOfflineFunction));
+    EXPECT_FALSE(isEnabled(kOnlineFunction));
+    ASSERT_TRUE(site->SetCommunication(bench.channel.Get()));
+    EXPECT_TRUE(isEnabled(kOnlineFunction));
+
+    const _bstr_t call(text::Format(kCall, kOfflineFunction));
+    EXPECT_EQ(dtm.Text(&IDtmActiveXInformation::GetActiveXProgId, call.GetBSTR()),
+              text::ToUtf8(ProgIds::OfflineUI));
+    const std::string classId = dtm.Text(&IDtmActiveXInformation::GetActiveXGuid, call.GetBSTR());
+    EXPECT_EQ("{" + classId + "}", text::ToUtf8(StringFromGUID(*CLSIDFromProgID(ProgIds::OfflineUI))));
+    EXPECT_FALSE(dtm.Agrees(&IDtm::InvokeFunctionRequest, _bstr_t(u"1").GetBSTR(), call.GetBSTR()))
+        << "the frame opens it itself";
+    EXPECT_EQ(dtm.Text(&IDtmActiveXInformation::GetActiveXProgId, _bstr_t(text::Format(kCall, 99)).GetBSTR()),
+              "");
+
+    ASSERT_TRUE(site->OpenControl(kOfflineFunction));
+    EXPECT_FALSE(isEnabled(kOfflineFunction)) << "it is open already";
+    ASSERT_TRUE(site->ReleaseCommunication());
+    EXPECT_FALSE(dtm.Agrees(&IDtm::PrepareToDelete)) << "while a user interface is open";
+    EXPECT_TRUE(site->CloseControls());
+    EXPECT_TRUE(dtm.Agrees(&IDtm::PrepareToDelete));
+    EXPECT_TRUE(site->ReleaseDtm());
 }
 
 TEST(DtmEntries, ServeTheUserInterfaces) {

@@ -1,4 +1,5 @@
 #include <filesystem>
+#include <thread>
 
 #include "core/Bench.h"
 #include "core/Dtm.h"
@@ -44,6 +45,26 @@ TEST(DtmLibrary, IsFoundWhileItIsRegistered) {
     EXPECT_TRUE(CLSIDFromProgID(ProgIds::Dtm));
 }
 
+// All DTMs share texts and schemas, which go with the last one.
+TEST(DtmLibraryThreads, ServesSeveralFramesAtOnce) {
+    const Bench bench;
+    std::vector<std::jthread> frames;
+    for (int i = 0; i < 4; ++i)
+        frames.emplace_back([] {
+            const Bench own;
+            for (int life = 0; life < 5; ++life) {
+                const auto site = own.MakeSite();
+                ASSERT_TRUE(site->StartNew());
+                const Dtm dtm(site->GetDtm());
+                EXPECT_EQ(dtm.Item(u"DeviceCategory"), u"Electric valve actuator");
+                EXPECT_NE(dtm.Functions(), "");
+                ASSERT_TRUE(site->ReleaseDtm());
+            }
+        });
+    frames.clear();
+    EXPECT_EQ(Call(GetLibraryFolder(), "DllCanUnloadNow"), S_OK);
+}
+
 constexpr char16_t kBranding[] =
     uR"(<DTMBrandingData>
   <DTMInformationXML>
@@ -83,18 +104,38 @@ TEST(DtmLibrary, ShowsWhatItsInstallationSays) {
     const std::u16string ohara = text::Format(kDeviceType, u"O&apos;Hara");
     folder.Write(u"XML\\DTMInfo.xml", text::Format(kBranding, text::Format(kDeviceType, u"Other"), ohara));
     folder.Write(u"XML\\DTMSettings.xml",
-                 "<any><add key='CyclicParameterReading' TimeInterval='2500'/>"
+                 "<any><add key='Logger' LogFilename='logs\\valves.log' AppBaseRelativePath='Valves'/>"
+                 "<add key='CyclicParameterReading' TimeInterval='2500'/>"
                  "<add key='DispatchMessageOnWaitForResponse' TurnedOn='perhaps'/></any>");
-    std::filesystem::create_directory_symlink(files::ToNative(GetLibraryFolder() + u"\\NLS"),
-                                              files::ToNative(folder.In(u"NLS")));
+    folder.Write(
+        u"NLS\\Language.xml",
+        "<texts><languages><language lcid='1033' code='en'/><language lcid='7' code='de'/></languages>"
+        "<text key='VALVE'><locale code='en'>Valve</locale><locale code='de'>Armatur</locale></text>"
+        "<text key='CLOSE'><locale code='en'>Close</locale></text></texts>");
+    setenv("XDG_DATA_HOME", files::ToNative(folder.Path()).c_str(), 1);
     ASSERT_TRUE(site->StartNew());  // with the first device type
     const Dtm dtm(site->GetDtm());
+    EXPECT_EQ(dtm.Load(""), E_FAIL);
+    EXPECT_THAT(files::ReadFile(folder.In(u"Valves\\valves.log")).bytes,
+                HasSubstr("IPersistXXX::Load [State:Configured]"));
     EXPECT_EQ(dtm.Item(u"CyclicTimeInterval"), u"2500");
     EXPECT_EQ(dtm.Item(u"DTMVersion"), u"7");
     EXPECT_EQ(dtm.Item(u"CompanyLogoPath"), folder.In(u"Images\\logo.png"));
     EXPECT_EQ(dtm.Item(u"CompanyHomePageURL"), u"https://valves.example");
     EXPECT_EQ(dtm.Item(u"DeviceImagePath"), u"") << "this one has none";
     EXPECT_THAT(dtm.Information(), AllOf(HasSubstr("C:\\other.ico"), HasSubstr("valve.ico")));
+
+    const auto translate = [&](std::u16string_view key) {
+        return dtm.Text(&IDTMBaseServices::GetText, _bstr_t(key).GetBSTR());
+    };
+    EXPECT_EQ(translate(u"VALVE"), "Valve");
+    EXPECT_TRUE(dtm.Agrees(&IDtm::SetLanguage, 1031)) << "as in every country that speaks it";
+    EXPECT_TRUE(site->HasEvent("OnFunctionChanged"));
+    EXPECT_EQ(dtm.Item(u"LanguageCode"), u"7");
+    EXPECT_EQ(translate(u"VALVE"), "Armatur");
+    EXPECT_EQ(translate(u"CLOSE"), "Close") << "nobody has translated it";
+    EXPECT_FALSE(dtm.Agrees(&IDtm::SetLanguage, 1036));
+    EXPECT_EQ(translate(u"VALVE"), "Armatur");
 
     const auto identify = [&](std::u16string_view deviceType, std::u16string_view protocol) {
         site->events.clear();

@@ -166,6 +166,32 @@ TEST(Classes, DescribeThemselvesToHosts) {
     EXPECT_FALSE(ProgIDFromCLSID(GUID{}));
     SetClassesRootValue(u"clsid\\{b97e4a1d-00a3-434a-9379-f41a09bc87c9}\\PROGID", u"Test.Class");
     EXPECT_EQ(ProgIDFromCLSID(kId), u"Test.Class");
+
+    SetClassesRootValue(u"Test.Class", u"named", u"AppID");
+    SetClassesRootValue(u"Test.Class\\CLSID", StringFromGUID(kId));
+    SetClassesRootValue(u"Test.Class.1", u"another");
+    EXPECT_FALSE(GetClassesRootValue(u"Test.Class"));
+    EXPECT_EQ(GetClassesRootValue(u"test.class", u"appid"), u"named");
+    EXPECT_EQ(CLSIDFromProgID(u"Test.Class"), kId);
+    DeleteClassesRootKey(u"TEST.Class");
+    EXPECT_FALSE(GetClassesRootValue(u"Test.Class", u"AppID"));
+    EXPECT_FALSE(CLSIDFromProgID(u"Test.Class"));
+    EXPECT_EQ(GetClassesRootValue(u"Test.Class.1"), u"another");
+}
+
+// The last step of an object may call others, which hold it meanwhile.
+TEST(ComObject, EndsOnce) {
+    struct Ending final : ComObject<IUnknown> {
+        explicit Ending(int& count) : ends(count) {}
+        void FinalRelease() override {
+            ++ends;
+            const com_ptr<IUnknown> held(this);
+        }
+        int& ends;
+    };
+    int ends = 0;
+    { const com_ptr<IUnknown> object = MakeObject<Ending>(ends), other = object; }
+    EXPECT_EQ(ends, 1);
 }
 
 }  // namespace
