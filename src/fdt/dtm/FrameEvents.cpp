@@ -46,14 +46,15 @@ void CDTMBaseImpl::SignalParameterChanged() {
 bool CDTMBaseImpl::SignalSaveRequest() {
     const Location here = u"CDTMBaseImpl::SignalSaveRequest";
     const _bstr_t systemTag = GetSystemTag();
-    VARIANT_BOOL accepted = VARIANT_FALSE;
+    bool accepted = false;
     Tell<IFdtContainer>(here, u"SaveRequest", [&](IFdtContainer& frame) {
-        const HRESULT hr = frame.SaveRequest(systemTag.GetBSTR(), &accepted);
-        if (SUCCEEDED(hr) && accepted != VARIANT_TRUE)
-            Log(LogLevel::Error, here, u"SaveRequest was not accepted!");
+        VARIANT_BOOL result = VARIANT_FALSE;
+        const HRESULT hr = frame.SaveRequest(systemTag.GetBSTR(), &result);
+        accepted = SUCCEEDED(hr) && result == VARIANT_TRUE;
+        if (SUCCEEDED(hr) && !accepted) Log(LogLevel::Error, here, u"SaveRequest was not accepted!");
         return hr;
     });
-    return accepted == VARIANT_TRUE;
+    return accepted;
 }
 
 void CDTMBaseImpl::SignalFunctionChanged() {
@@ -123,6 +124,8 @@ void CDTMBaseImpl::SignalPreparedToReleaseCommunication() {
 }
 
 void CDTMBaseImpl::SignalProgress(std::u16string_view title, uint16_t percent, bool show) {
+    // A ticker tells it from a thread of its own, whose end the worker waits for.
+    const CWorkingThreads::Scope working(workingThreads_);
     const _bstr_t systemTag = GetSystemTag(), text(title);
     Tell<IDtmEvents>(u"CDTMBaseImpl::SignalProgress", u"OnProgress", [&](IDtmEvents& frame) {
         return frame.OnProgress(systemTag.GetBSTR(), text.GetBSTR(), static_cast<int16_t>(percent),

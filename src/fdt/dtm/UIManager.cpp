@@ -5,7 +5,6 @@
 
 #include "fdt/documents/Functions.h"
 #include "fdt/dtm/ContainerServices.h"
-#include "fdt/dtm/WorkingThreads.h"
 #include "foundation/Conversions.h"
 #include "foundation/DTMNotification.h"
 #include "foundation/GIT.h"
@@ -52,6 +51,7 @@ void CUIManager::Initialize(IContainerServices* container, IDTMNotification* not
 
 void CUIManager::RegisterControl(std::u16string_view progId, std::u16string_view invokeId,
                                  IDtmActiveXControl* control) {
+    if (!container_) return;  // nobody would let go of it
     Control entry{0, std::u16string(invokeId), std::u16string(progId)};
     if (control)
         entry.cookie = RethrowErrors(u"CUIManager::RegisterControl", [&] {
@@ -79,9 +79,10 @@ void CUIManager::UnregisterControl(std::u16string_view invokeId) {
     if (!isClosing_) notification_->SignalFunctionChanged();
 }
 
-// A delivery that is under way comes to its end first, unless the control takes long over it.
+// A delivery that is under way comes to its end first, unless the control takes long over it or is closing
+// from inside it.
 void CUIManager::DestroyControl(const Control& control) {
-    notifications_.Pause(true);
+    notifications_.Pause(!delivery_.IsCalledBack());
     LogErrors(u"", u"CUIManager::DestroyControl", [&] { GetGIT()->RevokeInterface(control.cookie); });
     notifications_.Resume();
     notification_->SingalApplicationClosed(control.invokeId);
@@ -90,6 +91,7 @@ void CUIManager::DestroyControl(const Control& control) {
 
 void CUIManager::Terminate() {
     isClosing_ = true;
+    container_ = nullptr;
     notifications_.Stop(true);
     std::list<Control> left;
     {
@@ -142,7 +144,7 @@ void CUIManager::QueueNotification(const Control& control, ControlNotification k
 
 void CUIManager::DeliverNotification(Notification* notification) {
     LogErrors(u"", u"CUIManager::DeliverNotification", [&] {
-        const CWorkingThreads::Scope working(*threads_);
+        const CWorkingThreads::Scope working(*threads_), delivering(delivery_);
         const auto control = GetGIT()->GetInterface<IDtmActiveXControl>(notification->cookie);
         if (const auto receiver = control.As<IUpdateUI>())
             receiver->UpdateUI(static_cast<int32_t>(notification->kind), notification->payload);

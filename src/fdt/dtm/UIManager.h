@@ -12,10 +12,10 @@
 
 #include "contracts/DtmControl.h"
 #include "fdt/dtm/FunctionControls.h"
+#include "fdt/dtm/WorkingThreads.h"
 #include "foundation/ControlNotifications.h"
 #include "foundation/WorkerQueue.h"
 
-class CWorkingThreads;
 class IContainerServices;
 class IDTMNotification;
 
@@ -64,7 +64,7 @@ class CUIManager final : public IControlNotifications, public IFunctionControls 
     void DestroyControl(const Control& control);
     void CloseAll();
 
-    IContainerServices* container_ = nullptr;
+    IContainerServices* container_ = nullptr;  // null again when the DTM has been released
     IDTMNotification* notification_ = nullptr;
     CWorkingThreads* threads_ = nullptr;
     IUnknown* dtm_ = nullptr;
@@ -72,5 +72,6 @@ class CUIManager final : public IControlNotifications, public IFunctionControls 
     Threading::CCriticalSection controlsLock_;  // taken before the queue's
     std::list<Control> controls_;               // in the order of their registration
     std::atomic<bool> isClosing_ = false;
+    CWorkingThreads delivery_;  // the one that is under way
     Threading::CWorkerQueue<CUIManager, Notification> notifications_{Threading::ComMode::Apartment};
 };
