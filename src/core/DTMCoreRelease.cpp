@@ -36,15 +36,20 @@ bool CDTMCore::IsHeldByMethod() {
 void CDTMCore::EndWork() {
     queue_.Shut();
     Threading::CEvent closed(true, false);
-    queue_.PushLast(
-        std::make_unique<CommandRequest>([this] { work_.CloseConnection(); }, [&](bool) { closed.Set(); }));
+    const auto close = [this] {
+        if (provider_.IsConnected()) work_.CloseConnection();
+    };
+    queue_.PushLast(std::make_unique<CommandRequest>(close, [&](bool) { closed.Set(); }));
     const uint32_t start = clock_.GetTickCount();
     do {
-        // Again and again: one may just be starting.
-        if (IOperations* const operations = model_.GetOperations()) operations->CancelMethod();
-    } while (clock_.Wait({&closed.GetHandle(), 1}, kBetweenCancels) == WAIT_TIMEOUT &&
-             clock_.GetTickCount() - start < kLongestGoodbye);
-    provider_.Uninitialize();  // before the worker: this sends away who waits for the device
+        PumpMessages();  // the frame's windows go on living
+        // Again and again: a method may just be starting.
+        IOperations* const operations = model_.GetOperations();
+        if (operations && operations->IsMethodRunning()) operations->CancelMethod();
+        // Sends away whoever waits for the device, and whoever comes later.
+        if (clock_.GetTickCount() - start >= kLongestGoodbye) provider_.Uninitialize();
+    } while (clock_.Wait({&closed.GetHandle(), 1}, kBetweenCancels) == WAIT_TIMEOUT);
+    provider_.Uninitialize();
     queue_.Stop();
 }
 
@@ -95,7 +100,7 @@ bool CDTMCore::OnReleaseCommunication() {
 bool CDTMCore::OnPrepareToRelease() {
     // Inside a call of the worker its end would never come.
     if (Frame().GetWorkingThreads().IsCalledBack() || IsHeldByMethod()) return false;
-    isClosing_ = true;
+    if (isClosing_.exchange(true)) return false;  // asked again while the first one serves messages
     EndWork();
     return true;
 }

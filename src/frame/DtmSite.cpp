@@ -16,6 +16,8 @@ constexpr char16_t kUser[] =
     u"<FDT xmlns='x-schema:FDTUserInformationSchema.xml'>"
     u"<FDTUserInformation userLevel='planningEngineer' administrator='1' oemService='0'/></FDT>";
 
+constexpr uint32_t kBetweenLooks = 10;  // milliseconds
+
 _bstr_t MakeFunctionCall(int32_t functionId) {
     return text::Format(
         u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml' xmlns:func='x-schema:DTMFunctionsSchema.xml'"
@@ -45,7 +47,8 @@ bool DtmSite::WaitUntil(const std::function<bool()>& isTrue, uint32_t patience) 
     while (!isTrue()) {
         const uint32_t passed = SystemClock().GetTickCount() - start;
         if (passed >= patience) return false;
-        MsgWaitForMultipleObjects(0, nullptr, false, patience - passed);
+        // What it waits for may come about without a message.
+        MsgWaitForMultipleObjects(0, nullptr, false, std::min(patience - passed, kBetweenLooks));
         MSG message;
         while (PeekMessage(message))
             DispatchMessage(message);
@@ -102,20 +105,22 @@ bool DtmSite::SetCommunication(IFdtCommunication* channel) {
     return Agrees([&](auto* result) { return dtm_->SetCommunication(channel, result); });
 }
 
+bool DtmSite::Ask(HRESULT (IDtm::*step)(VARIANT_BOOL* result)) {
+    return Agrees([&](auto* result) { return ((*dtm_).*step)(result); });
+}
+
 bool DtmSite::ReleaseCommunication(uint32_t patience) {
     static constexpr char kReady[] = "OnPreparedToReleaseCommunication";
     std::erase_if(events, [](const DtmEvent& event) { return event.name == kReady; });
-    return Agrees([&](auto* result) { return dtm_->PrepareToReleaseCommunication(result); }) &&
-           WaitUntil([&] { return HasEvent(kReady); }, patience) &&
-           Agrees([&](auto* result) { return dtm_->ReleaseCommunication(result); });
+    return Ask(&IDtm::PrepareToReleaseCommunication) &&
+           WaitUntil([&] { return HasEvent(kReady); }, patience) && Ask(&IDtm::ReleaseCommunication);
 }
 
 bool DtmSite::ReleaseDtm(uint32_t patience) {
     static constexpr char kReady[] = "OnPreparedToRelease";
-    if (!CloseControls()) return false;
-    if (!Agrees([&](auto* result) { return dtm_->PrepareToRelease(result); })) return false;
+    if (!CloseControls() || !Ask(&IDtm::PrepareToRelease)) return false;
     if (!WaitUntil([&] { return HasEvent(kReady); }, patience)) return false;
-    dtm_ = nullptr;
+    DropDtm();
     return true;
 }
 

@@ -43,6 +43,9 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     bool ReleaseCommunication(uint32_t patience = kPatience);
     // Closes the user interfaces first. Afterwards the frame holds no reference to the DTM any more.
     bool ReleaseDtm(uint32_t patience = kPatience);
+    // One step of the above alone, at any time; false: the DTM refuses.
+    bool Ask(HRESULT (IDtm::*step)(VARIANT_BOOL* result));
+    void DropDtm() { dtm_ = nullptr; }
 
     // Each waits for the end.
     bool Upload(uint32_t patience = kPatience);

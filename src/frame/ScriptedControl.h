@@ -20,6 +20,7 @@ class ScriptedControl final : public ComObject<IDtmActiveXControl, IUpdateUI> {
 
     ScriptedControl(std::u16string_view progId, int32_t uiKind) : progId_(progId), uiKind_(uiKind) {}
 
+    bool IsOpen() const { return bool(dtm_); }
     bool MayEdit() const { return isDataSetLocked_; }
     // What the DTM has said about the value; empty: it took it.
     std::u16string Enter(int32_t parameterId, std::u16string_view value);

@@ -46,7 +46,7 @@ void CPersistenceManager::Initialize(IDTMStatus* status, IDTMNotification* notif
 
 bool CPersistenceManager::LockDataSet() {
     const CScopedLock hold(&lockLock_);
-    if (lockCount_ == 0 && !container_->LockDataSet()) return false;
+    if (isGivenUp_ || (lockCount_ == 0 && !container_->LockDataSet())) return false;
     if (isUnlockPending_)  // the frame's lock passes on
         isUnlockPending_ = false;
     else
@@ -68,6 +68,7 @@ void CPersistenceManager::UnlockDataSet() {
 
 void CPersistenceManager::GiveUpLock() {
     const CScopedLock hold(&lockLock_);
+    isGivenUp_ = true;
     if (lockCount_ > 0) ExecuteUnlock();
 }
 

@@ -40,7 +40,7 @@ class CPersistenceManager final : public IDataSetPublisher {
     // Counted: the frame is asked by the first one only. False: it refused.
     bool LockDataSet();
     void UnlockDataSet();
-    void GiveUpLock();                    // whoever holds it, and whatever the frame hasn't saved
+    void GiveUpLock();  // for good, whoever still counts on it and whether the frame has saved or not
     void SetExternalLock(bool isLocked);  // somebody else has it: nothing is published for the frame
 
     void Publish(bool notify, bool force) override;
@@ -72,10 +72,11 @@ class CPersistenceManager final : public IDataSetPublisher {
     IDTMBaseCallback* callback_ = nullptr;
     IInternalPersistenceAdapter* adapter_ = nullptr;
 
-    Threading::CLogicalThreadLock lockLock_;  // over the next three
+    Threading::CLogicalThreadLock lockLock_;  // over the next four
     uint32_t lockCount_ = 0;
     bool isUnlockPending_ = false;  // until the frame has saved; the count stays 1
     bool isLockedElsewhere_ = false;
+    bool isGivenUp_ = false;
 
     mutable Threading::CLogicalThreadLock dataLock_;  // over the rest
     std::vector<IPersistence*> objects_;

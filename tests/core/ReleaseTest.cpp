@@ -1,0 +1,251 @@
+// The frame lets go of the communication and of the DTM whenever it likes. Each ends, or is refused, within a
+// bounded time, and nothing is left of it.
+#include <filesystem>
+#include <optional>
+#include <random>
+
+#include "core/Bench.h"
+#include "core/DTMCore.h"
+#include "frame/ManualClock.h"
+
+namespace {
+
+size_t CountThreads() {
+    const std::filesystem::directory_iterator threads("/proc/self/task");
+    return static_cast<size_t>(std::distance(begin(threads), end(threads)));
+}
+
+struct CountedDtm final : CDTMCore {
+    explicit CountedDtm(const Clock& clock) : CDTMCore(clock) { ++count; }
+    ~CountedDtm() override { --count; }
+    static inline std::atomic<int32_t> count = 0;
+};
+
+// The DTM's 30 s take a third of one here.
+class DtmReleaseThreads : public testing::Test {
+  protected:
+    DtmReleaseThreads() {
+        clock_.SetRealWait(1);
+        RegisterClass(CLSID_DTMCore, [this](const GUID& iid, void** object) {
+            const auto dtm = MakeObject<CountedDtm>(clock_);
+            return dtm->Initialize() ? dtm->QueryInterface(iid, object) : E_FAIL;
+        });
+    }
+    ~DtmReleaseThreads() override { RegisterClass(CLSID_DTMCore, nullptr); }
+
+    void Start() {
+        bench.emplace();
+        site = bench->MakeSite();
+        ASSERT_TRUE(site->StartNew());
+        ASSERT_TRUE(site->SetCommunication(bench->channel.Get()));
+    }
+
+    // No object, no lock, no reference to the frame and no thread is left.
+    void ExpectNoTrace() {
+        EXPECT_EQ(site->locks, 0);
+        EXPECT_TRUE(DtmSite::WaitUntil([] { return CountedDtm::count == 0; }, kPatience));
+        site->AddRef();
+        EXPECT_EQ(site->Release(), 1u);
+        site = nullptr;
+        bench.reset();
+        const auto threadsHaveEnded = [this] { return CountThreads() <= threadsBefore_; };
+        EXPECT_TRUE(DtmSite::WaitUntil(threadsHaveEnded, kPatience));
+    }
+
+    bool RequestUpload() {
+        VARIANT_BOOL isTaken = VARIANT_FALSE;
+        site->GetDtm().As<IDtmOnlineParameter>()->UploadRequest(_bstr_t(u"upload").GetBSTR(),
+                                                                _bstr_t().GetBSTR(), &isTaken);
+        return isTaken == VARIANT_TRUE;
+    }
+
+    // A device method that waits for its user; the page is the answer to itself.
+    std::u16string StartMethod(ScriptedControl& control, std::u16string_view name) {
+        const size_t before = control.notifications.size();
+        EXPECT_TRUE(control.StartMethod(name));
+        const auto isOpen = [&] {
+            return control.notifications.size() > before &&
+                   control.notifications.back().first == ControlNotification::MethodPage;
+        };
+        EXPECT_TRUE(DtmSite::WaitUntil(isOpen, kPatience));
+        return control.notifications.back().second;
+    }
+
+    static constexpr uint32_t kPatience = 20'000;  // milliseconds, of the test
+
+    const size_t threadsBefore_ = CountThreads();
+    ManualClock clock_;
+    std::optional<Bench> bench;
+    com_ptr<DtmSite> site;
+};
+
+TEST_F(DtmReleaseThreads, EverythingEndsWhateverIsUnderWay) {
+    const struct {
+        const char* name;
+        std::function<void()> begin;
+    } moments[] = {
+        {"a transfer", [&] { EXPECT_TRUE(RequestUpload()); }},
+        {"a transfer from a silent device",
+         [&] {
+             bench->channel->React(Reaction::KeepSilent);
+             EXPECT_TRUE(RequestUpload());
+         }},
+        {"a channel that doesn't disconnect",
+         [&] {
+             bench->channel->React(ChannelCall::Disconnect, Reaction::KeepSilent);
+             EXPECT_TRUE(site->Upload(kPatience));
+         }},
+        {"a channel that refuses",
+         [&] {
+             EXPECT_TRUE(site->Upload(kPatience));
+             bench->channel->React(Reaction::Refuse);
+         }},
+        {"a method's page",
+         [&] {
+             StartMethod(*ScriptedControl::From(site->OpenControl(kOnlineFunction)), u"device_self_test");
+         }},
+        {"a data set that isn't saved",
+         [&] {
+             site->savesDataSet = false;
+             EXPECT_TRUE(site->Upload(kPatience));
+         }},
+    };
+    for (const auto& [name, begin] : moments) {
+        SCOPED_TRACE(name);
+        Start();
+        begin();
+        EXPECT_TRUE(site->ReleaseCommunication(kPatience));
+        EXPECT_TRUE(site->ReleaseDtm(kPatience));
+        ExpectNoTrace();
+    }
+}
+
+// Each is refused or accepted there and then, and the release that follows goes as ever.
+TEST_F(DtmReleaseThreads, TheFrameAsksFromInsideTheDtmsOwnCalls) {
+    Start();
+    std::vector<bool> answers;
+    site->onEvent = [&](const DtmEvent& event) {
+        if (event.name != "OnProgress" || event.value < 50 || !answers.empty()) return;
+        for (const auto step :
+             {&IDtm::PrepareToRelease, &IDtm::ReleaseCommunication, &IDtm::PrepareToReleaseCommunication,
+              &IDtm::PrepareToReleaseCommunication, &IDtm::ReleaseCommunication, &IDtm::PrepareToRelease})
+            answers.push_back(site->Ask(step));
+    };
+    EXPECT_TRUE(RequestUpload());
+    EXPECT_TRUE(
+        DtmSite::WaitUntil([&] { return site->HasEvent("OnPreparedToReleaseCommunication"); }, kPatience));
+    EXPECT_THAT(answers, testing::ElementsAre(false, false, true, true, false, false));
+
+    // The rest of its life in one event.
+    answers.clear();
+    site->onEvent = [&](const DtmEvent& event) {
+        if (event.name != "OnPreparedToReleaseCommunication") return;
+        answers = {site->Ask(&IDtm::ReleaseCommunication), site->Ask(&IDtm::PrepareToRelease),
+                   site->Ask(&IDtm::PrepareToRelease)};
+        site->DropDtm();
+    };
+    EXPECT_TRUE(site->Ask(&IDtm::PrepareToReleaseCommunication));
+    EXPECT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnPreparedToRelease"); }, kPatience));
+    EXPECT_THAT(answers, testing::ElementsAre(true, true, false));
+    ExpectNoTrace();
+}
+
+TEST_F(DtmReleaseThreads, AMethodThatHasToTidyUpHoldsTheDtm) {
+    Start();
+    ScriptedControl& control = *ScriptedControl::From(site->OpenControl(kOnlineFunction));
+    // From its third page on the loop isn't in automatic mode any more.
+    int32_t pages = 0;
+    bool isCancelled = false;
+    control.onNotification = [&](ControlNotification kind, std::u16string_view page) {
+        if (kind == ControlNotification::MethodPage && (++pages < 3 || isCancelled)) control.Answer(page);
+    };
+    EXPECT_TRUE(control.StartMethod(u"transmitter_loop_test"));
+    EXPECT_TRUE(DtmSite::WaitUntil([&] { return pages == 3; }, kPatience));
+    EXPECT_FALSE(site->Ask(&IDtm::PrepareToReleaseCommunication));
+    EXPECT_TRUE(site->HasEvent("OnErrorMessage"));
+
+    isCancelled = true;
+    control.CancelMethod();
+    EXPECT_TRUE(DtmSite::WaitUntil([&] { return control.Has(ControlNotification::MethodEnded); }, kPatience));
+    EXPECT_TRUE(site->ReleaseCommunication(kPatience));
+    EXPECT_TRUE(site->ReleaseDtm(kPatience));
+    ExpectNoTrace();
+}
+
+// A frame, a user, a channel and a device that do anything at any time.
+TEST_F(DtmReleaseThreads, AnyOrderOfCallsEndsInARelease) {
+    const char* const minutes = std::getenv("RELEASE_MINUTES");  // for a longer search
+    const auto end = std::chrono::steady_clock::now() +
+                     (minutes ? std::chrono::minutes(std::atoi(minutes)) : std::chrono::seconds(3));
+    for (uint32_t seed = 1; std::chrono::steady_clock::now() < end && !HasFailure(); ++seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 random(seed);
+        const auto choose = [&](size_t count) { return random() % count; };
+        Start();
+        std::vector<com_ptr<IDtmActiveXControl>> controls;
+        const auto forAnyControl = [&](const auto& act) {
+            if (controls.empty()) return;
+            ScriptedControl& control = *ScriptedControl::From(controls[choose(controls.size())]);
+            if (control.IsOpen()) act(control);
+        };
+        const auto release = [&] {
+            constexpr HRESULT (IDtm::*steps[])(VARIANT_BOOL*) = {
+                &IDtm::PrepareToReleaseCommunication, &IDtm::ReleaseCommunication, &IDtm::PrepareToRelease,
+                &IDtm::PrepareToDelete};
+            site->Ask(steps[choose(std::size(steps))]);
+        };
+        const std::function<void()> acts[] = {
+            release,
+            [&] { RequestUpload(); },
+            [&] { site->SetCommunication(bench->channel.Get()); },
+            [&] {
+                constexpr Reaction reactions[] = {Reaction::Answer,     Reaction::AnswerInsideCall,
+                                                  Reaction::KeepSilent, Reaction::Refuse,
+                                                  Reaction::Fail,       Reaction::Abort};
+                bench->channel->React(reactions[choose(std::size(reactions))]);
+            },
+            [&] { bench->channel->EndConnections(); },
+            [&] { site->savesDataSet = choose(2) == 0; },
+            [&] {
+                if (const auto control = site->OpenControl(choose(2) ? kOnlineFunction : kOfflineFunction))
+                    controls.push_back(control);
+            },
+            [&] { forAnyControl([&](ScriptedControl& control) { control.mayClose = choose(2) == 0; }); },
+            [&] {
+                forAnyControl([&](ScriptedControl& control) { control.StartMethod(u"device_self_test"); });
+            },
+            [&] {
+                forAnyControl(
+                    [&](ScriptedControl& control) { control.Manage(EditCode::UploadConsistently); });
+            },
+            [&] { site->CloseControls(); },
+        };
+        site->onEvent = [&](const DtmEvent&) {
+            if (choose(8) == 0) release();
+        };
+        for (size_t count = choose(12); count > 0; --count) {
+            acts[choose(std::size(acts))]();
+            const uint32_t pause = static_cast<uint32_t>(choose(10));
+            DtmSite::WaitUntil([] { return false; }, pause);
+        }
+
+        // Now the frame wants to be rid of it, but the channel stays as it is.
+        for (const com_ptr<IDtmActiveXControl>& control : controls)
+            ScriptedControl::From(control)->mayClose = true;
+        const auto isReleased = [&] {
+            if (site->HasEvent("OnPreparedToRelease")) return true;
+            for (const auto step :
+                 {&IDtm::PrepareToReleaseCommunication, &IDtm::ReleaseCommunication, &IDtm::PrepareToRelease})
+                site->Ask(step);
+            return false;
+        };
+        EXPECT_TRUE(DtmSite::WaitUntil(isReleased, kPatience));
+        site->CloseControls();
+        controls.clear();
+        site->onEvent = nullptr;
+        site->DropDtm();
+        ExpectNoTrace();
+    }
+}
+
+}  // namespace
