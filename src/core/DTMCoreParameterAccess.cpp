@@ -285,7 +285,8 @@ bool CDTMCore::QueueEditCommand(int32_t uiKind, int32_t code, const std::u16stri
         case EditCode::UploadConsistently:
             return !isOnline || QueueConsistencyUpload();
         case EditCode::Read:
-            return !isOnline || QueueRead(ToId(data), u"", false);
+            // One that isn't queued comes with another one.
+            return !isOnline || QueueRead(ToId(data), u"", false) || !queue_.IsShut();
         case EditCode::Write:
             return !isOnline || QueueWrite(ToId(data), u"", true);
         case EditCode::CancelReads:
@@ -357,6 +358,8 @@ void CDTMCore::ApplyOfflineParameters() {
     if (transfer_.compare_exchange_strong(running, TransferState::AppliesEdits) ||
         running == TransferState::AppliesEdits)
         return;
+    const CDataSetLock lock(GetPersistenceManager());
+    if (!lock) return Frame().SignalError(GetLanguageText(u"LOCKING_DATASET_FAILED_CHANGES_NOT_APPLIED"));
     bool isModified = false, isTagModified = false;
     {
         const ValueScope scope(*model_.GetParameters());
@@ -377,7 +380,15 @@ void CDTMCore::ApplyOfflineParameters() {
 }
 
 void CDTMCore::DiscardModifiedParameters(MemoryKind kind) {
-    GetMemory(kind).GetBufferAdministration()->DiscardWorkingCopy();
+    bool isNamedByEdit = false;  // the DTM, which then gets the name back that its device has sent
+    {
+        const ValueScope scope(*model_.GetParameters());
+        IVirtualMemory& memory = GetMemory(kind);
+        isNamedByEdit = std::ranges::count(memory.GetModifiedParameterIds(), kTag) > 0 &&
+                        memory.GetPrimitiveParameter(kTag)->GetValueOrigin() != ValueOrigin::Unknown;
+        memory.GetBufferAdministration()->DiscardWorkingCopy();
+    }
+    if (isNamedByEdit) OnValueChanged(kTag, kind);
 }
 
 // Always into the data set, whoever asks.

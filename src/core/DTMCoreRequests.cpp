@@ -40,10 +40,8 @@ bool CDTMCore::RequestTransfer(const std::u16string& invokeId, ITransferService&
             const CBaseException error =
                 HoldErrors(u"CDTMCore::RequestTransfer", [&] { (work_.*perform)(invokeId); });
             *isTold = !error.IsSet();
-            if (transfer_.exchange(TransferState::None) == TransferState::AppliesEdits) {
-                const CDataSetLock lock(GetPersistenceManager());
+            if (transfer_.exchange(TransferState::None) == TransferState::AppliesEdits)
                 ApplyOfflineParameters();
-            }
         },
         [this, invokeId, tellFailed, isTold](bool wasTaken) {
             if (!*isTold) (work_.*tellFailed)(invokeId, wasTaken);

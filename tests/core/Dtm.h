@@ -1,6 +1,7 @@
 // A DTM's calls without a frame application around them, and its answers in C++ terms.
 #pragma once
 
+#include "contracts/DtmServices.h"
 #include "frame/DtmSite.h"
 #include "platform/com/Classes.h"
 #include "platform/text/Format.h"

@@ -1,3 +1,4 @@
+#include "core/Dtm.h"
 #include "core/WorkingDtm.h"
 
 namespace {
@@ -38,6 +39,19 @@ TEST_F(EditThreads, OfflineEditsAreStoredOnceTheyAreApplied) {
          {u"<ApplyData parameterId='44' newValue='twenty'/>", u"<ApplyData parameterId='44'/>", u"<Apply"})
         EXPECT_FALSE(offline.Manage(EditCode::ApplyValue, refused));
     EXPECT_EQ(StoredValue(Setting::PartialStroke), "21");
+}
+
+TEST_F(EditThreads, OfflineEditsWaitUntilTheDataSetIsFree) {
+    site->grantsDataSet = false;
+    ScriptedControl& offline = Open(kOfflineFunction);
+    EXPECT_FALSE(offline.MayEdit());
+    offline.Enter(Setting::PartialStroke, u"20");
+    offline.Manage(EditCode::Apply);
+    EXPECT_TRUE(site->HasEvent("OnErrorMessage"));
+    EXPECT_EQ(site->GetDataSet(), "");
+    site->grantsDataSet = true;
+    offline.Manage(EditCode::Apply);
+    EXPECT_EQ(StoredValue(Setting::PartialStroke), "20");
 }
 
 TEST_F(EditThreads, WhoeverClosesWithEditsIsAskedWhatBecomesOfThem) {
@@ -130,7 +144,7 @@ TEST_F(EditThreads, SingleValuesAreReadAndWrittenWhenAsked) {
     ASSERT_TRUE(WaitFor(online, ControlNotification::ConsistencyEnded, u"success"));
     bench.actuator->Execute(155, {33});
     online.notifications.clear();
-    online.Manage(EditCode::Read, u"44");
+    EXPECT_TRUE(online.Manage(EditCode::Read, u"44"));
     ASSERT_TRUE(WaitFor(online, ControlNotification::ReceivedFromDevice, u"44"));
     EXPECT_EQ(Value(online, Setting::PartialStroke), "33");
 }
@@ -148,41 +162,75 @@ TEST_F(EditThreads, PrintingAsksOnlyTheActuatorItself) {
     EXPECT_THAT(print(kOnlineFunction), HasSubstr("Partial stroke travel"));
     EXPECT_THAT(bench.actuator->TakeCommands(), ElementsAre(0));
 
+    // The user interface has it printed: the frame fetches the document inside the call.
+    std::string printed;
+    site->onEvent = [&](const DtmEvent& event) {
+        if (event.name == "OnPrint") printed = print(kOfflineFunction);
+    };
+    Open(kOfflineFunction).Manage(EditCode::Print, u"2");
+    EXPECT_THAT(printed, HasSubstr("Partial stroke travel"));
+    // The worker can't print while it waits for this very call.
+    std::vector<std::string> refused;
+    site->onEvent = [&](const DtmEvent& event) {
+        if (event.name == "OnProgress" && refused.empty()) refused.push_back(print(kOfflineFunction));
+    };
+    site->Upload();
+    EXPECT_THAT(refused, ElementsAre(""));
+    site->onEvent = nullptr;
+    EXPECT_TRUE(site->CloseControls());
+
     ASSERT_TRUE(site->ReleaseCommunication());
     EXPECT_THAT(print(kOfflineFunction), HasSubstr("Partial stroke travel"));
     EXPECT_THAT(print(kOnlineFunction), HasSubstr("Partial stroke travel"));
     ASSERT_TRUE(site->SetCommunication(bench.channel.Get()));
 }
 
+TEST_F(EditThreads, TheDtmIsCalledAsItsActuatorIs) {
+    const Dtm dtm(site->GetDtm());
+    ScriptedControl& online = Open(kOnlineFunction);
+    online.Manage(EditCode::Read, u"2");
+    ASSERT_TRUE(WaitFor(online, ControlNotification::ReceivedFromDevice, u"2"));
+    EXPECT_THAT(dtm.Info(), HasSubstr("tag=\"V-101\""));
+    online.Enter(Setting::Tag, u"FV-7");
+    EXPECT_THAT(dtm.Info(), HasSubstr("tag=\"FV-7\""));
+    online.Manage(EditCode::Discard);
+    EXPECT_THAT(dtm.Info(), HasSubstr("tag=\"V-101\""));
+}
+
 // A user interface may be early.
 TEST(DtmBeforeItsSetUp, HasNothingToShowAndNothingToDo) {
     const Bench bench;
-    const auto dtm = CreateInstance<IDtm>(*CLSIDFromProgID(ProgIds::Dtm));
-    const auto access = dtm.As<IParameterAccess>();
-    _bstr_t text, none;
-    VARIANT_BOOL done = VARIANT_TRUE;
-    int32_t number = 0;
-    EXPECT_EQ(access->GetLayoutDescription(none.GetBSTR(), 2, text.GetAddress()), S_OK);
-    EXPECT_EQ(access->GetViewData(none.GetBSTR(), 2, 1, text.GetAddress()), S_OK);
-    EXPECT_EQ(access->GetParameterDescription(2, 44, &number, text.GetAddress()), S_OK);
-    EXPECT_EQ(text, none);
-    EXPECT_TRUE(FAILED(access->SetEngineeringValue(1, 44, none.GetBSTR(), text.GetAddress())));
-    for (int32_t code = 0; code < 20; ++code) {
-        EXPECT_EQ(access->ManageEditSession(2, code, none.GetBSTR(), &done), S_OK);
-        EXPECT_EQ(done, VARIANT_FALSE);
-    }
-    EXPECT_EQ(access->ReadParameterRequest(2, none.GetBSTR(), 44, VARIANT_TRUE, &done), S_OK);
-    EXPECT_EQ(access->WriteParameterRequest(2, none.GetBSTR(), 44, VARIANT_TRUE, &done), S_OK);
-    EXPECT_EQ(dtm.As<IMethodInteraction>()->ExecuteMethod(none.GetBSTR(), none.GetBSTR(), &done), S_OK);
-    EXPECT_EQ(done, VARIANT_FALSE);
-    EXPECT_EQ(access->CancelReadRequests(none.GetBSTR(), VARIANT_TRUE, &done), S_OK);
-    EXPECT_EQ(done, VARIANT_TRUE);
-    EXPECT_EQ(dtm.As<IMethodInteraction>()->CancelMethod(none.GetBSTR(), &done), S_OK);
-    EXPECT_EQ(dtm.As<IMethodInteraction>()->SetMethodResponse(none.GetBSTR(), &done), S_OK);
-    EXPECT_EQ(dtm.As<IDtmOnlineParameter>()->CancelAction(none.GetBSTR(), &done), S_OK);
-    EXPECT_EQ(dtm.As<IObserveUIAccess>()->GetObserveUIParams(text.GetAddress()), S_OK);
-    EXPECT_EQ(dtm.As<IDtmOnlineParameter>()->UploadRequest(none.GetBSTR(), none.GetBSTR(), &done), S_OK);
-    EXPECT_EQ(done, VARIANT_FALSE);
+    const auto site = bench.MakeSite();
+    const Dtm dtm = Create();
+    const _bstr_t none, function(text::Format(kCall, kOnlineFunction)), other(text::Format(kCall, 7));
+    EXPECT_EQ(dtm.Text(&IParameterAccess::GetLayoutDescription, none.GetBSTR(), 2), "");
+    EXPECT_EQ(dtm.Text(&IParameterAccess::GetViewData, none.GetBSTR(), 2, 1), "");
+    EXPECT_EQ(dtm.Text(&IObserveUIAccess::GetObserveUIParams), "");
+    for (int32_t code = 0; code < 20; ++code)
+        EXPECT_FALSE(dtm.Agrees(&IParameterAccess::ManageEditSession, 2, code, none.GetBSTR()));
+    for (const auto request :
+         {&IParameterAccess::ReadParameterRequest, &IParameterAccess::WriteParameterRequest})
+        EXPECT_FALSE(dtm.Agrees(request, 2, none.GetBSTR(), 44, VARIANT_TRUE));
+    EXPECT_FALSE(dtm.Agrees(&IMethodInteraction::ExecuteMethod, none.GetBSTR(), none.GetBSTR()));
+    EXPECT_FALSE(dtm.Agrees(&IDtmOnlineParameter::UploadRequest, none.GetBSTR(), none.GetBSTR()));
+    EXPECT_TRUE(dtm.Agrees(&IParameterAccess::CancelReadRequests, none.GetBSTR(), VARIANT_TRUE));
+    EXPECT_TRUE(dtm.Agrees(&IMethodInteraction::CancelMethod, none.GetBSTR()));
+    EXPECT_TRUE(dtm.Agrees(&IMethodInteraction::SetMethodResponse, none.GetBSTR()));
+    EXPECT_TRUE(dtm.Agrees(&IDtmOnlineParameter::CancelAction, none.GetBSTR()));
+
+    const auto access = dtm.Stored().As<IParameterAccess>();
+    _bstr_t error;  // none would mean that the value was taken
+    EXPECT_EQ(access->SetEngineeringValue(1, 44, none.GetBSTR(), error.GetAddress()), E_FAIL);
+    int32_t uiKind = 9;
+    EXPECT_EQ(access->GetUIKind(other.GetBSTR(), &uiKind), S_OK);
+    EXPECT_EQ(uiKind, 9);
+    EXPECT_EQ(access->GetUIKind(function.GetBSTR(), &uiKind), S_OK);
+    EXPECT_EQ(uiKind, 2);
+
+    dtm.Stored()->InitNew();
+    EXPECT_TRUE(dtm.Environment(site) && dtm.InitNew(u"Pravant HART") && dtm.Config());
+    EXPECT_TRUE(dtm.Agrees(&IDtm::PrepareToRelease));
+    EXPECT_TRUE(site->WaitUntil([&] { return site->HasEvent("OnPreparedToRelease"); }));
 }
 
 }  // namespace
