@@ -4,6 +4,7 @@
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
 #include "support/ErrorOf.h"
+#include "support/FrameSchemas.h"
 #include "support/GlobalLog.h"
 
 namespace {
@@ -250,18 +251,56 @@ TEST(OnlineStateThreads, FramesAndUserInterfacesHearOfTheConnectionInTheirOwnWay
     }
 }
 
-TEST(FrameEventsThreads, PrintRequestsAndAuditTrailsAreDocuments) {
+TEST(OnlineStateThreads, TheLastStateIsToldLastThoughTheFrameEndsTheConnectionOnTheSpot) {
     FrameSide side;
-    side.dtm.SignalPrint(2, true);
-    EXPECT_THAT(side.frame->calls.Take(),
-                ElementsAre(AllOf(HasSubstr("OnPrint FV-101 <"), HasSubstr("func:functionId=\"2\""))));
-    CAuditTrailEvent event;
-    event.InitFunctionEvent(u"Upload");
-    side.dtm.SignalAuditTrailEvent(event.GetXML());
-    EXPECT_THAT(side.frame->calls.Take(), ElementsAre(HasSubstr("OnAuditTrailEvent FV-101 <")));
-    EXPECT_THAT(LoggedBy([&] { side.dtm.SignalAuditTrailEvent(u"<AuditTrailEvent>"); }),
-                HasSubstr("Level: 1"));
-    EXPECT_THAT(side.frame->calls.Take(), IsEmpty());
+    const auto control = side.Open(u"UI", u"7");
+    side.dtm.SetState(DTMState::GoingOnline, true, u"");
+    side.frameThread.Do([&] {
+        side.frame->onCall = [&](std::string_view) {
+            side.frame->onCall = nullptr;
+            side.dtm.SetState(DTMState::CommunicationSet, true, u"");
+        };
+    });
+    side.dtm.SetState(DTMState::Online, true, u"");
+    side.controls.Shutdown();
+    EXPECT_EQ(control->heard.Take().back(), "1 <DTMInfo state='CommunicationSet' />");
+}
+
+// ---- documents
+
+TEST(FrameEventsThreads, DocumentsSuitTheSchemasOfEveryFrame) {
+    for (const char* const version : {"1.2", "1.2.1"}) {
+        FrameSide side;
+        const FrameSchemas schemas(version);
+        CAuditTrailEvent event;
+        event.InitFunctionEvent(u"Upload");
+        side.dtm.SignalPrint(2, true);
+        side.dtm.SignalAuditTrailEvent(event.GetXML());
+        EXPECT_TRUE(side.controls.OpenActiveXRequest(CFunctionActiveX(7, u"UI", &side.controls)));
+        const std::vector<std::string> calls = side.frame->calls.Take();
+        EXPECT_THAT(calls, ElementsAre(AllOf(HasSubstr("OnPrint FV-101 "), HasSubstr("functionId=\"2\"")),
+                                       HasSubstr("OnAuditTrailEvent FV-101 "),
+                                       AllOf(HasSubstr("OpenActiveXControlRequest FV-101 "),
+                                             HasSubstr("functionId=\"7\""))));
+        for (const std::string& call : calls)
+            EXPECT_EQ(schemas.Refuse(text::FromUtf8(call.substr(call.find('<')))), "") << version;
+
+        const auto signalInvalid = [&] {
+            side.dtm.SignalAuditTrailEvent(u"<FDT xmlns='x-schema:DTMAuditTrailSchema.xml'><Oh/></FDT>");
+        };
+        EXPECT_THAT(LoggedBy(signalInvalid), HasSubstr("Level: 1"));
+        EXPECT_THAT(side.frame->calls.Take(), IsEmpty());
+    }
+}
+
+// All DTMs of a process share the schemas.
+TEST(FrameSideThreads, TheLastDTMReleasesTheSchemas) {
+    FrameSide first;
+    const FrameSchemas schemas("1.2");
+    { FrameSide second; }
+    EXPECT_TRUE(GetXMLLoader()->GetSchemaCache());
+    first.frameThread.Do([&] { first.dtm.Terminate(); });
+    EXPECT_FALSE(GetXMLLoader()->GetSchemaCache());
 }
 
 }  // namespace

@@ -75,6 +75,19 @@ TEST(ControlsThreads, ThatRegisteredTwiceGoTwice) {
                                                       "OnApplicationClosed Id", "OnFunctionChanged FV-101"));
 }
 
+TEST(ControlsThreads, MayBeClosedALittleLaterThanTheFrameHasAgreedTo) {
+    FrameSide side;
+    side.Open(u"UI", u"7");
+    side.frameThread.Do([&] {
+        side.frame->onCall = [&](std::string_view name) {
+            if (name == "CloseActiveXControlRequest")
+                side.frameThread.Post([&] { side.controls.UnregisterControl(u"7"); });
+        };
+        side.controls.Shutdown();
+        EXPECT_FALSE(side.controls.HasRegisteredControls());
+    });
+}
+
 // A control and its DTM hold each other. One that never unregisters mustn't keep both for ever.
 TEST(ControlsThreads, AreLetGoWithTheDTM) {
     FrameSide side;

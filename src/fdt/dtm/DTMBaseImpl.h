@@ -60,7 +60,7 @@ class CDTMBaseImpl final : public IDTMNotification,
     void SetCommunication(IFdtCommunication* communication);  // likewise
     void SetUserInfo(std::u16string_view xml);
     void SetDeviceType(const CDeviceType& deviceType);
-    void SetFdtVersion(FdtVersion version);
+    void SetFdtVersion(FdtVersion version);  // before there are other threads that ask for it
     void SetLanguage(std::u16string_view lcid) { language_ = std::u16string(lcid); }
     std::u16string GetLanguage() const { return language_.Get(); }
     std::u16string GetXmlSchemaPath() const { return schemaPath_.Get(); }

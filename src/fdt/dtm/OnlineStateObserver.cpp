@@ -41,14 +41,16 @@ void COnlineStateObserver::Terminate() {
 
 void COnlineStateObserver::OnStateChanged(DTMState oldState, DTMState newState, std::u16string_view reason) {
     const CWorkingThreads::Scope working(dtm_.GetWorkingThreads());
+    // The user interfaces first: the frame may end the connection on the spot, and that is to be their last
+    // word.
+    const bool isAborted = newState == CommunicationSet && !reason.empty();
+    dtm_.TellControls(u"state", isAborted ? u"Aborted" : CDTMStateMachine::GetStateText(newState));
     if (oldState != Configured && newState != Configured) {
         if (dtm_.GetFdtVersion() == FdtVersion::Fdt_1_2)
             UseIDtmEvents(oldState, newState);
         else
             UseIDtmEvents2(oldState, newState, reason);
     }
-    const bool isAborted = newState == CommunicationSet && !reason.empty();
-    dtm_.TellControls(u"state", isAborted ? u"Aborted" : CDTMStateMachine::GetStateText(newState));
 }
 
 // FDT 1.2 knows only whether there is a connection.
