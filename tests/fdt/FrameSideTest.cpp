@@ -1,5 +1,6 @@
 #include "fdt/FrameSide.h"
 
+#include "contracts/DtmParameter.h"
 #include "fdt/documents/AuditTrailEvent.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
@@ -162,8 +163,29 @@ TEST(FrameServicesThreads, ReachTheDTMsBelowAChannel) {
                 HasSubstr("Container application does not suppoert IFdtTopology"));
 }
 
+class ChildDtm final : public ComObject<IDtmParameter> {
+    HRESULT GetParameters(BSTR, BSTR* result) override {
+        *result = _bstr_t(
+                      u"<FDT xmlns='x-schema:DTMParameterSchema.xml'"
+                      u" xmlns:fdt='x-schema:FDTDataTypesSchema.xml'><DtmDevice><fdt:DtmDeviceType>"
+                      u"<fdt:VersionInformation name='Valve'/><fdt:BusCategories>"
+                      u"<fdt:BusCategory busCategory='HART'/></fdt:BusCategories></fdt:DtmDeviceType>"
+                      u"</DtmDevice></FDT>")
+                      .Detach();
+        return S_OK;
+    }
+    HRESULT SetParameters(BSTR, BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
+};
+
 TEST(FrameServicesThreads, GiveBackEveryDTMThatTheyGot) {
     FrameSide side;
+    side.frameThread.Do([&] {
+        side.frame =
+            MakeObject<TestFrame>(FrameAnswer{.dtm = com_ptr<IDtmParameter>(MakeObject<ChildDtm>())});
+        side.dtm.SetContainer(side.frame.Get());
+        EXPECT_TRUE(side.dtm.IsProtocolRequired(u"3", u"hart"));
+        EXPECT_FALSE(side.dtm.IsProtocolRequired(u"3", u"pa"));
+    });
     side.Meet({.dtm = com_ptr<IFdtChannel>(MakeObject<Channel>())});  // one that tells no protocols
     EXPECT_FALSE(side.dtm.IsProtocolRequired(u"3", u"HART"));
     EXPECT_THAT(side.frame->calls.Take(), ElementsAre("GetDTMForSystemTag 3", "ReleaseDTMForSystemTag 3"));
