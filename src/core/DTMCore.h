@@ -99,7 +99,7 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
                          ControlNotification started,
                          void (CDeviceWork::*perform)(std::u16string_view invokeId),
                          void (CDeviceWork::*tellFailed)(std::u16string_view invokeId, bool wasTaken));
-    std::u16string Print(const std::u16string& functionCall);
+    bool Print(const std::u16string& functionCall, std::u16string& text);  // false: not now
 
     void OnStateChanged(DTMState oldState, DTMState newState, std::u16string_view reason) override;
     void OnValueChanged(int32_t parameterId, MemoryKind memoryKind) override;
@@ -156,7 +156,6 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
     enum class ReleaseState { None, UnderWay, Ready };
     std::atomic<ReleaseState> release_ = ReleaseState::None;  // of the communication
     std::atomic<bool> isClosing_ = false;                     // the DTM itself is being released
-    std::atomic<int32_t> methodRequests_ = 0;                 // device methods that wait or run
 
     enum class TransferState { None, Running, AppliesEdits };  // the last one: when it has ended
     std::atomic<TransferState> transfer_ = TransferState::None;

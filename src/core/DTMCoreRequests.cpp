@@ -61,34 +61,41 @@ HRESULT CDTMCore::CancelAction(BSTR invokeId, VARIANT_BOOL* result) {
 // ---- printing
 
 HRESULT CDTMCore::GetDocumentation(BSTR functionCall, BSTR* result) {
-    return AnswerText(u"CDTMCore::GetDocumentation", DTMCondition::Documentation, result,
-                      [&](std::u16string& text) {
-                          if (methodRequests_ > 0)
-                              return Frame().SignalError(GetLanguageText(u"NO_PRINTING_METHOD_RUNNING"));
-                          // Asked for from inside a call of the worker, which can't print before it returns.
-                          if (Frame().GetWorkingThreads().IsCalledBack())
-                              return Frame().SignalError(GetLanguageText(u"NO_PRINTING_DEVICE_BUSY"));
-                          const std::u16string call(TextOf(functionCall));
-                          CFunctionManagerImpl& functions = Frame().GetFunctionManager();
-                          functions.CheckFunctionAvailable(functions.GetFunctionId(call), true);
-                          text = Print(call);
-                      });
+    return AnswerText(
+        u"CDTMCore::GetDocumentation", DTMCondition::Documentation, result, [&](std::u16string& text) {
+            const std::u16string call(TextOf(functionCall));
+            CFunctionManagerImpl& functions = Frame().GetFunctionManager();
+            functions.CheckFunctionAvailable(functions.GetFunctionId(call), true);
+            // From inside a call of the worker: it can't print before that returns.
+            const bool isPrinted = !Frame().GetWorkingThreads().IsCalledBack() && Print(call, text);
+            if (!isPrinted)
+                Frame().SignalError(GetLanguageText(model_.GetOperations()->IsMethodRunning()
+                                                        ? u"NO_PRINTING_METHOD_RUNNING"
+                                                        : u"NO_PRINTING_DEVICE_BUSY"));
+        });
 }
 
 // The calling thread goes on serving its messages, so the frame may ask again meanwhile: each has a text of
-// its own.
-std::u16string CDTMCore::Print(const std::u16string& functionCall) {
+// its own. Nobody waits behind a device method, which takes as long as its user does.
+bool CDTMCore::Print(const std::u16string& functionCall, std::u16string& text) {
     struct Printed {
         std::u16string text;
-        Threading::CEvent done{true, false};
+        bool hasRun = false;
+        Threading::CEvent ended{true, false};
     };
     const auto printed = std::make_shared<Printed>();
     queue_.Start();
     queue_.PushFront(std::make_unique<CommandRequest>(
-        [this, functionCall, printed] { printed->text = work_.Print(functionCall); },
-        [printed](bool) { printed->done.Set(); }));
-    WaitForSingleObjectPumpingMessages(printed->done.GetHandle(), INFINITE);
-    return printed->text;
+        [this, functionCall, printed] {
+            printed->hasRun = true;
+            printed->text = work_.Print(functionCall);
+        },
+        [printed](bool) { printed->ended.Set(); }, CommandRequest::Kind::Print));
+    do
+        if (model_.GetOperations()->IsMethodRunning()) queue_.Remove(CommandRequest::Kind::Print);
+    while (!WaitForSingleObjectPumpingMessages(printed->ended.GetHandle(), 100));
+    text = printed->text;
+    return printed->hasRun;
 }
 
 // ---- device methods
@@ -96,7 +103,6 @@ std::u16string CDTMCore::Print(const std::u16string& functionCall) {
 HRESULT CDTMCore::ExecuteMethod(BSTR senderProgId, BSTR methodName, VARIANT_BOOL* started) {
     return Answer(u"CDTMCore::ExecuteMethod", {}, started, [&] {
         const std::u16string control(TextOf(senderProgId)), name(TextOf(methodName));
-        ++methodRequests_;
         const auto hasRun = std::make_shared<bool>(false);
         return queue_.PushBack(std::make_unique<CommandRequest>(
             [this, control, name, hasRun] {
@@ -105,7 +111,6 @@ HRESULT CDTMCore::ExecuteMethod(BSTR senderProgId, BSTR methodName, VARIANT_BOOL
                 operations.ExecuteMethodByName(name, control);
             },
             [this, control, hasRun](bool) {
-                --methodRequests_;
                 if (!*hasRun)
                     Frame().GetUIManager().NotifyControl(control, ControlNotification::MethodEnded, u"");
             },

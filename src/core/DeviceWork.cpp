@@ -165,8 +165,9 @@ void CDeviceWork::PrepareOnlineAccess() {
 }
 
 void CDeviceWork::CloseConnection() {
-    if (!access_.IsConnected()) return;
-    const CBaseException error = HoldErrors(u"CDeviceWork::CloseConnection", [&] { access_.Disconnect(); });
+    const CBaseException error = HoldErrors(u"CDeviceWork::CloseConnection", [&] {
+        if (access_.IsConnected()) access_.Disconnect();
+    });
     if (error.IsSet()) access_.Abort();
 }
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "contracts/DtmServices.h"
+#include "frame/Documents.h"
 #include "platform/com/Classes.h"
 #include "platform/text/Format.h"
 #include "platform/text/Text.h"
 #include "platform/threads/Clock.h"
 #include "platform/threads/Queue.h"
-#include "platform/xml/Dom.h"
 
 namespace {
 
@@ -26,13 +26,6 @@ _bstr_t MakeFunctionCall(int32_t functionId) {
         functionId);
 }
 
-std::u16string FindAttribute(std::u16string_view xml, std::u16string_view xpath) {
-    const auto document = CreateInstance<IXMLDOMDocument2>(CLSID_DOMDocument30);
-    if (!document || !document->loadXML(xml)) return {};
-    const IXMLDOMNodePtr found = document->selectSingleNode(xpath);
-    return found ? found->text() : std::u16string();
-}
-
 // The call went well, and the DTM agreed.
 template <class Call>
 bool Agrees(const Call& call) {
@@ -42,6 +35,12 @@ bool Agrees(const Call& call) {
 
 }  // namespace
 
+void DtmSite::Dispatch() {
+    MSG message;
+    while (PeekMessage(message))
+        DispatchMessage(message);
+}
+
 bool DtmSite::WaitUntil(const std::function<bool()>& isTrue, uint32_t patience) {
     const uint32_t start = SystemClock().GetTickCount();
     while (!isTrue()) {
@@ -49,9 +48,7 @@ bool DtmSite::WaitUntil(const std::function<bool()>& isTrue, uint32_t patience) 
         if (passed >= patience) return false;
         // What it waits for may come about without a message.
         MsgWaitForMultipleObjects(0, nullptr, false, std::min(patience - passed, kBetweenLooks));
-        MSG message;
-        while (PeekMessage(message))
-            DispatchMessage(message);
+        Dispatch();
     }
     return true;
 }
@@ -83,9 +80,7 @@ bool DtmSite::StartNew() {
     // The frame's user would choose one of the device types that the DTM offers. This one has one.
     _bstr_t information;
     dtm_.As<IDtmInformation>()->GetInformation(information.GetAddress());
-    const auto document = CreateInstance<IXMLDOMDocument2>(CLSID_DOMDocument30);
-    document->loadXML(information.view());
-    const IXMLDOMNodePtr offered = document->selectSingleNode(u"//fdt:DtmDeviceType");
+    const IXMLDOMNodePtr offered = LoadDocument(information.view())->selectSingleNode(u"//fdt:DtmDeviceType");
     if (!offered) return false;
     const _bstr_t deviceType(offered->xml());
     return Agrees([&](auto* result) { return dtm_->InitNew(deviceType.GetBSTR(), result); }) && Configure();
@@ -227,14 +222,16 @@ HRESULT DtmSite::SaveRequest(BSTR, VARIANT_BOOL* result) {
     if (!savesDataSet || !dtm_) return S_OK;
     // At once: later the DTM may be in no state for it.
     const auto persistence = dtm_.As<IPersistStreamInit>();
-    const com_ptr<IStream> stream = CreateMemoryStream();
     uint64_t size = 0;
-    if (FAILED(persistence->GetSizeMax(&size)) || FAILED(persistence->Save(stream.Get(), 1))) return S_OK;
+    if (FAILED(persistence->GetSizeMax(&size))) return S_OK;
     std::string bytes(size, '\0');
+    const com_ptr<IStream> stream = CreateMemoryStream();
+    if (FAILED(persistence->Save(stream.Get(), 0))) return S_OK;
     stream->Seek(0, STREAM_SEEK_SET, nullptr);
     uint32_t read = 0;
     stream->Read(bytes.data(), static_cast<uint32_t>(bytes.size()), &read);
-    if (read != bytes.size()) return S_OK;
+    if (read != bytes.size() || (keep && !keep(bytes))) return S_OK;
+    persistence->Save(CreateMemoryStream().Get(), 1);  // now it counts as saved
     dataSet_ = std::move(bytes);
     *result = VARIANT_TRUE;
     return Record("SaveRequest");
@@ -278,8 +275,8 @@ HRESULT DtmSite::OnPreparedToReleaseCommunication(BSTR) {
 HRESULT DtmSite::OnPrint(BSTR, BSTR functionCall) {
     return Record("OnPrint", functionCall);
 }
-HRESULT DtmSite::OnProgress(BSTR, BSTR title, int16_t percent, VARIANT_BOOL) {
-    if (onEvent) onEvent({"OnProgress", std::u16string(TextOf(title)), percent});
+HRESULT DtmSite::OnProgress(BSTR, BSTR title, int16_t percent, VARIANT_BOOL show) {
+    if (onEvent) onEvent({"OnProgress", std::u16string(TextOf(title)), show ? percent : -1});
     return S_OK;
 }
 HRESULT DtmSite::OnScanResponse(BSTR invokeId, BSTR) {
@@ -291,7 +288,7 @@ HRESULT DtmSite::OnUploadFinished(BSTR invokeId, VARIANT_BOOL success) {
 
 HRESULT DtmSite::UserDialog(BSTR, BSTR userMessage, BSTR* answer) {
     std::u16string button = onUserDialog ? onUserDialog(TextOf(userMessage)) : u"";
-    if (button.empty()) button = FindAttribute(TextOf(userMessage), u"//@messageDefault");
+    if (button.empty()) button = FindText(LoadDocument(TextOf(userMessage)), u"//@messageDefault");
     *answer = _bstr_t(u"<FDT xmlns='x-schema:FDTUserMessageSchema.xml'><FDTUserMessage resultMessage='" +
                       button + u"'/></FDT>")
                   .Detach();

@@ -26,7 +26,7 @@
 struct DtmEvent {
     std::string name;     // of the call, such as "OnUploadFinished"
     std::u16string text;  // an invoke id, a message or a title
-    int32_t value = 0;    // VARIANT_TRUE or VARIANT_FALSE, or percent
+    int32_t value = 0;    // VARIANT_TRUE or VARIANT_FALSE, or percent; -1: the progress isn't shown any more
 };
 
 class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IFdtActiveX> {
@@ -68,9 +68,11 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     std::function<std::u16string(std::u16string_view userMessage)> onUserDialog;
     bool grantsDataSet = true;
     bool savesDataSet = true;
-    int32_t locks = 0;  // of the data set, that the DTM holds
+    std::function<bool(const std::string& dataSet)> keep;  // where it lasts; false: that failed
+    int32_t locks = 0;                                     // of the data set, that the DTM holds
 
     bool HasEvent(std::string_view name, std::u16string_view text = {}) const;
+    static void Dispatch();  // what has come for the frame's thread
     // Dispatches until it is true. False: the time is over.
     static bool WaitUntil(const std::function<bool()>& isTrue, uint32_t patience = kPatience);
 

@@ -111,6 +111,15 @@ std::u16string ScriptedControl::Describe(int32_t parameterId) {
     });
 }
 
+bool ScriptedControl::ReadFromDevice(int32_t parameterId) {
+    const auto access = dtm_.As<IParameterAccess>();
+    const _bstr_t key(progId_);
+    VARIANT_BOOL queued = VARIANT_FALSE;
+    access->CancelReadRequests(key.GetBSTR(), VARIANT_FALSE, &queued);  // it is to be read anew
+    access->ReadParameterRequest(uiKind_, key.GetBSTR(), parameterId, VARIANT_TRUE, &queued);
+    return queued == VARIANT_TRUE;
+}
+
 std::u16string ScriptedControl::GetLayout() {
     return TextFrom([&](BSTR* layout) {
         dtm_.As<IParameterAccess>()->GetLayoutDescription(_bstr_t(progId_).GetBSTR(), uiKind_, layout);

@@ -26,6 +26,7 @@ class ScriptedControl final : public ComObject<IDtmActiveXControl, IUpdateUI> {
     std::u16string Enter(int32_t parameterId, std::u16string_view value);
     bool Manage(EditCode code, std::u16string_view data = {});
     std::u16string Describe(int32_t parameterId);  // a ControlData element
+    bool ReadFromDevice(int32_t parameterId);      // true: a notification will tell when it has come
     std::u16string GetLayout();
     std::u16string GetLayoutOfView(int32_t viewId);
     std::u16string GetViewData(std::u16string_view listOfControls);

@@ -2,15 +2,16 @@
 
 #include <poll.h>
 
+#include <algorithm>
 #include <istream>
 
-#include "foundation/StringUtilities.h"
 #include "platform/text/Text.h"
 
 std::optional<std::u16string> Answers::Wait() {
     std::string line;
     if (!std::getline(lines_, line)) return std::nullopt;
-    return CStringUtilities::Trim(text::FromUtf8(line));
+    const size_t start = std::min(line.find_first_not_of(' '), line.size());
+    return text::FromUtf8(line.substr(start, line.find_last_not_of(' ') + 1 - start));
 }
 
 std::optional<std::u16string> Answers::TakeTyped() {

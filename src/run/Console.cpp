@@ -1,5 +1,6 @@
 #include "run/Console.h"
 
+#include <algorithm>
 #include <ostream>
 
 #include "platform/text/Format.h"
@@ -20,8 +21,17 @@ void Console::Write(std::ostream& stream, std::u16string_view text, size_t inden
     stream << text::ToUtf8(text) << std::endl;
 }
 
+void Console::PrintLines(std::u16string_view text, size_t indent) {
+    while (!text.empty()) {
+        const size_t length = std::min(text.find(u'\n'), text.size());
+        const std::u16string_view line = text.substr(0, length);
+        const size_t end = line.find_last_not_of(u' ') + 1;  // 0: an empty line
+        Print(std::u16string(end > 0 ? indent : 0, u' ') + std::u16string(line.substr(0, end)), indent);
+        text.remove_prefix(std::min(length + 1, text.size()));
+    }
+}
+
 void Console::ShowProgress(std::u16string_view title, uint32_t percent) {
-    constexpr uint32_t kLineEvery = 25;
     const std::lock_guard lock(lock_);
     const std::u16string end = text::Format(u": %u %%", percent);
     // Of a line that the terminal broke only the last part could be erased again.
@@ -37,7 +47,7 @@ void Console::ShowProgress(std::u16string_view title, uint32_t percent) {
 void Console::EndProgress() {
     const std::lock_guard lock(lock_);
     Erase();
-    nextLineAt_ = 0;
+    nextLineAt_ = kLineEvery;
 }
 
 void Console::ShowMoment(std::u16string_view line) {

@@ -22,6 +22,7 @@ class Console {
     size_t GetWidth() const { return width_; }
     // Breaks what is too long for a line between words; what follows is indented like that.
     void Print(std::u16string_view text = {}, size_t indent = 0) { Write(out_, text, indent); }
+    void PrintLines(std::u16string_view text, size_t indent = 0);  // it has line breaks of its own
     void PrintError(std::u16string_view text) { Write(errors_, text, 0); }
     void ShowProgress(std::u16string_view title, uint32_t percent);
     void EndProgress();
@@ -40,5 +41,6 @@ class Console {
     const bool isTerminal_;
     const size_t width_;
     bool isProgressShown_ = false;
-    uint32_t nextLineAt_ = 0;  // percent
+    static constexpr uint32_t kLineEvery = 25;
+    uint32_t nextLineAt_ = kLineEvery;  // percent
 };

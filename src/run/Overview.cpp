@@ -4,13 +4,11 @@
 #include <map>
 #include <vector>
 
-#include "DeviceModel/services/IUIService.h"
-#include "foundation/Conversions.h"
-#include "foundation/XMLLoader.h"
-#include "foundation/XMLUtilities.h"
+#include "contracts/DtmServices.h"
+#include "frame/Documents.h"
+#include "platform/text/Numbers.h"
 #include "run/Console.h"
 #include "run/ParameterText.h"
-#include "run/Session.h"
 
 namespace {
 
@@ -24,26 +22,44 @@ struct Group {
     std::vector<ParameterText> values = {};
 };
 
-std::u16string GetAttribute(const IXMLDOMNodePtr& element, std::u16string_view name) {
-    return CXMLUtilities::GetAttributeValue(element, u"", name, false);
+constexpr int32_t kDataSet = 1;
+
+template <class Request>
+IXMLDOMDocument2Ptr Ask(const Request& request) {
+    const _bstr_t control(ProgIds::OnlineUI);
+    _bstr_t answer;
+    request(control.GetBSTR(), answer.GetAddress());
+    return LoadDocument(answer.view());
 }
 
-std::vector<Group> ReadView(Session& session, uint32_t viewId) {
-    IUIService& service = *session.GetModel().GetUIService();
-    const CUserInfo& user = session.GetUser();
-    const IXMLDOMDocument2Ptr layout =
-        LoadXml(service.GetLayoutDescriptionForView(user, Session::OnlineUI, MemoryKind::Offline, viewId));
-    const IXMLDOMNodeListPtr descriptions =
-        LoadXml(service.GetViewData(user, Session::OnlineUI, MemoryKind::Offline, viewId))
-            ->selectNodes(u"/ViewData/ControlData");
+IXMLDOMNodeListPtr GetValuesOfView(IParameterAccess& dtm, int32_t viewId) {
+    return Ask([&](BSTR control, BSTR* answer) { dtm.GetViewData(control, kDataSet, viewId, answer); })
+        ->selectNodes(u"/ViewData/ControlData");
+}
+
+std::vector<int32_t> GetViewIds(IParameterAccess& dtm) {
+    std::vector<int32_t> viewIds;
+    const IXMLDOMNodeListPtr menus = Ask([&](BSTR control, BSTR* answer) {
+                                         dtm.GetLayoutDescription(control, kDataSet, answer);
+                                     })->selectNodes(u"//NavigationArea//Entry");
+    while (const IXMLDOMNodePtr menu = menus->nextNode())
+        viewIds.push_back(text::ParseInt32(GetAttribute(menu, u"assignedApplicationViewId"), 10).value);
+    return viewIds;
+}
+
+std::vector<Group> ReadView(IParameterAccess& dtm, int32_t viewId) {
+    const IXMLDOMDocument2Ptr layout = Ask([&](BSTR control, BSTR* answer) {
+        dtm.GetLayoutDescriptionForView(control, kDataSet, viewId, answer);
+    });
+    const IXMLDOMNodeListPtr descriptions = GetValuesOfView(dtm, viewId);
 
     std::vector<Group> groups;
     const IXMLDOMNodeListPtr controls = layout->selectNodes(u"//GenericView/*");
     while (const IXMLDOMNodePtr control = controls->nextNode()) {
         if (control->nodeName() == u"FdtCaptionControl") {
             groups.push_back({GetAttribute(control, u"label")});
-        } else {
-            ParameterText text(descriptions->nextNode());  // one a control, in the same order
+        } else if (!GetAttribute(control, u"tag").empty()) {  // pictures have none
+            ParameterText text(descriptions->nextNode());     // one a control, in the same order
             if (GetAttribute(control, u"isPassword") == u"1") text.value = u"***";
             groups.back().values.push_back(text);
         }
@@ -91,19 +107,25 @@ void PrintValues(Console& console, const std::vector<ParameterText>& values, con
 
 }  // namespace
 
-void PrintOverview(Console& console, Session& session) {
-    const IXMLDOMNodeListPtr menus = LoadXml(session.GetModel().GetUIService()->GetLayoutDescription(
-                                                 session.GetUser(), Session::OnlineUI, MemoryKind::Offline))
-                                         ->selectNodes(u"//NavigationArea//Entry");
-    while (const IXMLDOMNodePtr menu = menus->nextNode()) {
-        const uint32_t viewId = CConversions::to_ulong(GetAttribute(menu, u"assignedApplicationViewId"), 10);
+void PrintOverview(Console& console, IParameterAccess& dtm) {
+    for (const int32_t viewId : GetViewIds(dtm)) {
         // The first caption is the menu's own; later ones divide it.
         std::u16string indent;
-        for (const Group& group : ReadView(session, viewId)) {
+        for (const Group& group : ReadView(dtm, viewId)) {
             if (indent.empty()) console.Print();
             console.Print(indent + group.caption);
             PrintValues(console, group.values, std::u16string(indent).append(kIndent));
             indent = kIndent;
         }
     }
+}
+
+int32_t FindParameter(IParameterAccess& dtm, std::u16string_view name) {
+    for (const int32_t viewId : GetViewIds(dtm)) {
+        const IXMLDOMNodeListPtr values = GetValuesOfView(dtm, viewId);
+        while (const IXMLDOMNodePtr value = values->nextNode())
+            if (GetAttribute(value, u"name") == name)
+                return text::ParseInt32(GetAttribute(value, u"parameterID"), 10).value;
+    }
+    return 0;
 }

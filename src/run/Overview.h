@@ -1,7 +1,12 @@
 // What the online user interface shows of the data set, menu by menu.
 #pragma once
 
-class Console;
-class Session;
+#include <cstdint>
+#include <string_view>
 
-void PrintOverview(Console& console, Session& session);
+class Console;
+struct IParameterAccess;
+
+void PrintOverview(Console& console, IParameterAccess& dtm);
+// The id of a parameter that its menus show; 0: none has the name.
+int32_t FindParameter(IParameterAccess& dtm, std::u16string_view name);

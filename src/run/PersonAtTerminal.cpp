@@ -1,8 +1,7 @@
 #include "run/PersonAtTerminal.h"
 
-#include "DeviceModel/methods/Operations.h"
-#include "foundation/Conversions.h"
-#include "foundation/StringUtilities.h"
+#include <algorithm>
+
 #include "frame/SimulatedActuator.h"
 #include "platform/text/Format.h"
 #include "platform/text/Numbers.h"
@@ -11,20 +10,12 @@ namespace {
 
 constexpr std::u16string_view kMoveValve = u"valve ";
 
-void PrintLines(Console& console, std::u16string_view text) {
-    while (!text.empty()) {
-        const size_t length = std::min(text.find(u'\n'), text.size());
-        console.Print(CStringUtilities::TrimRight(text.substr(0, length)));
-        text.remove_prefix(std::min(length + 1, text.size()));
-    }
-}
-
 // What Enter means.
 std::u16string GetProposal(const MethodPage& page) {
     if (!page.value) return u"OK";
     for (size_t index = 0; index < page.choices.size(); ++index)
         if (page.choices[index].value == *page.value)
-            return CConversions::to_string(static_cast<uint32_t>(index + 1));
+            return text::Format(u"%u", static_cast<uint32_t>(index + 1));
     return *page.value;
 }
 
@@ -57,7 +48,7 @@ void PersonAtTerminal::Read(const MethodPage& page) {
     }
     const bool isAskedAgain = !isNewCaption && page.text == latest_.text;
     if (isAskedAgain && page.value && page.choices.empty()) console_.Print(u"This value isn't valid.");
-    PrintLines(console_, page.text);
+    console_.PrintLines(page.text);
     for (size_t index = 0; index < page.choices.size(); ++index)
         console_.Print(
             text::Format(u"%3u  %s", static_cast<uint32_t>(index + 1), page.choices[index].caption), 5);
@@ -65,7 +56,7 @@ void PersonAtTerminal::Read(const MethodPage& page) {
 }
 
 std::optional<MethodAnswer> PersonAtTerminal::WatchCountdown(const MethodPage& page) {
-    const std::u16string count = CStringUtilities::AfterLastOf(page.text, u"\n");
+    const std::u16string count = page.text.substr(page.text.rfind(u'\n') + 1);
     MethodPage message = page;
     message.text.resize(page.text.size() - count.size());
     if (message.text != latest_.text || message.caption != latest_.caption) Read(message);
@@ -82,7 +73,7 @@ std::optional<std::u16string> PersonAtTerminal::ReadAnswer(const MethodPage& pag
     if (!line) {
         hasLeft_ = true;
         console_.Print(u"cancel");
-        operations_.CancelMethod();
+        cancelMethod_();
     } else if (!answers_.AreTyped()) {
         console_.Print(*line);
     }

@@ -2,16 +2,19 @@
 // simulated, so its valve and the meter in its loop are at hand, too.
 #pragma once
 
+#include <functional>
+
 #include "run/Answers.h"
 #include "run/Console.h"
-#include "run/MethodDialog.h"
+#include "run/MethodPage.h"
 
 class SimulatedActuator;
 
 class PersonAtTerminal {
   public:
-    PersonAtTerminal(Console& console, Answers& answers, SimulatedActuator& actuator, IOperations& operations)
-        : console_(console), answers_(answers), actuator_(actuator), operations_(operations) {}
+    PersonAtTerminal(Console& console, Answers& answers, SimulatedActuator& actuator,
+                     std::function<void()> cancelMethod)
+        : console_(console), answers_(answers), actuator_(actuator), cancelMethod_(std::move(cancelMethod)) {}
 
     void Explain();  // what can be typed
     // None: the page goes on by itself, or the last answer is gone. That cancels the method.
@@ -26,7 +29,7 @@ class PersonAtTerminal {
     Console& console_;
     Answers& answers_;
     SimulatedActuator& actuator_;
-    IOperations& operations_;
+    const std::function<void()> cancelMethod_;
     MethodPage latest_;
     bool hasLeft_ = false;
 };

@@ -1,126 +1,211 @@
 #include "run/Program.h"
 
-#include "DeviceModel/hart/Communication.h"
-#include "DeviceModel/methods/Operations.h"
-#include "DtmSpecific/ParameterCatalogue.h"
-#include "DtmSpecific/methods/MethodTable.h"
-#include "foundation/LanguageSupport.h"
-#include "foundation/Paths.h"
-#include "foundation/XMLLoader.h"
+#include <algorithm>
+#include <ctime>
+#include <map>
+
+#include "frame/Documents.h"
+#include "frame/DtmSite.h"
+#include "frame/ScriptedControl.h"
 #include "frame/SimulatedActuator.h"
 #include "frame/SimulatedChannel.h"
+#include "platform/com/Apartment.h"
+#include "platform/com/Classes.h"
 #include "platform/files/Files.h"
 #include "platform/text/Format.h"
 #include "platform/text/Text.h"
 #include "run/LineMeter.h"
+#include "run/MethodPage.h"
 #include "run/Overview.h"
 #include "run/ParameterText.h"
 #include "run/PersonAtTerminal.h"
-#include "run/Session.h"
+#include "run/Procedures.h"
 
 namespace {
 
-constexpr Catalogue::ParameterId kChangedSetting = u"partial_stroke_travel_var";
+constexpr char16_t kChangedSetting[] = u"partial_stroke_travel_var";
 constexpr char16_t kNewValue[] = u"20";
 constexpr uint8_t kWriteCommand = 155;  // of this setting
+constexpr int32_t kOfflineFunction = 2, kOnlineFunction = 3;
 
-double Seconds(std::chrono::nanoseconds time) {
-    return std::chrono::duration<double>(time).count();
+std::u16string GetFolder() {
+    const std::u16string program = files::ExecutablePath();
+    return program.substr(0, program.rfind(u'\\') + 1);
 }
+
+std::u16string ToUserPath(std::u16string_view path) {
+    return text::FromUtf8(files::ToNative(path));
+}
+
+struct Apartment {
+    Apartment() { CoInitialize(); }
+    ~Apartment() { CoUninitialize(); }
+};
+
+// Answers a page, or leaves it: a countdown goes on by itself.
+using Person = std::function<std::optional<MethodAnswer>(const MethodPage& page)>;
 
 class Program {
   public:
-    Program(const ProgramOptions& options, Console& console)
-        : options_(options),
-          console_(console),
-          channel_(MakeObject<SimulatedChannel>(SimulatedLine{actuator_})) {
+    Program(const ProgramOptions& options, Console& console) : options_(options), console_(console) {
         channel_->KeepPace(options.keepsPace);
         if (options.isRefusing)
             actuator_->Misbehave({.command = kWriteCommand, .responseCode = ResponseCode::WriteProtected});
-        frame_.SetSave([this] { return Save(); });
+        site_->onEvent = [this](const DtmEvent& event) { Show(event); };
+        site_->onUserDialog = [this](std::u16string_view message) { return ShowMessage(message); };
+        site_->keep = [this](const std::string& dataSet) { return Save(dataSet); };
+    }
+    ~Program() {
+        site_->onEvent = nullptr;
+        site_->onUserDialog = nullptr;
+        site_->keep = nullptr;
     }
 
-    bool Run() {
+    bool Begin() { return site_->StartNew() && site_->SetCommunication(meter_.Watch(channel_).Get()); }
+    bool End() { return site_->CloseControls() && site_->ReleaseCommunication() && site_->ReleaseDtm(); }
+
+    bool Work() {
         console_.Print(u"Connecting to the simulated actuator at polling address 0");
-        if (!session_.Upload()) return false;
-        PrintOverview(console_, session_);
+        if (!site_->Upload()) return false;
+        PrintOverview(console_, *site_->GetDtm().As<IParameterAccess>());
         console_.Print();
-        const bool succeeded = ChangeSetting() && CheckDataSet();
-        session_.Disconnect();
-        PrintTimes();
-        return succeeded;
+        return ChangeSetting() && TestActuator() && CheckDataSet();
     }
 
-    void RunMethod(std::u16string_view name, Answers& answers) {
-        IOperations& operations = *session_.GetModel().GetOperations();
-        PersonAtTerminal person(console_, answers, *actuator_, operations);
+    void PrintTimes() {
+        const double used = static_cast<double>(std::clock() - start_) / CLOCKS_PER_SEC;
+        const double waited = std::chrono::duration<double>(meter_.GetWaitingTime()).count();
+        console_.Print();
+        console_.Print(text::Format(u"%u exchanges: %.3f s in the DTM, %.3f s waiting for the actuator",
+                                    meter_.GetExchangeCount(), used, waited));
+    }
+
+    bool RunMethod(std::u16string_view name, Answers& answers) {
+        ScriptedControl& control = Control(kOnlineFunction);
+        PersonAtTerminal person(console_, answers, *actuator_, [&] { control.CancelMethod(); });
         person.Explain();
-        {
-            const MethodDialog dialog(frame_, operations,
-                                      [&](const MethodPage& page) { return person.Answer(page); });
-            session_.Do([&] { operations.ExecuteMethodByName(name, MethodDialog::Key); });
-        }
+        const bool hasRun =
+            Perform(control, name, [&](const MethodPage& page) { return person.Answer(page); });
         console_.Print(u"The procedure has ended.");
-        session_.Disconnect();
+        return hasRun;
+    }
+
+    std::u16string GetText(std::u16string_view key) const {
+        _bstr_t text;
+        site_->GetDtm().As<IDTMBaseServices>()->GetText(_bstr_t(key).GetBSTR(), text.GetAddress());
+        return text;
     }
 
   private:
-    ParameterText Describe(MemoryKind memory) {
-        return ParameterText(
-            LoadXml(session_.GetModel().GetUIService()->GetParameterDescription(memory, kChangedSetting))
-                ->documentElement());
+    // Opened once, and then there until the site closes it: the DTM talks to one control of a kind.
+    ScriptedControl& Control(int32_t functionId) {
+        ScriptedControl*& control = controls_[functionId];
+        if (!control) control = ScriptedControl::From(site_->OpenControl(functionId));
+        return *control;
     }
 
+    // ---- what the frame does for the DTM
+
+    void Show(const DtmEvent& event) {
+        if (event.name == "OnErrorMessage") {
+            console_.PrintError(event.text);
+        } else if (event.name == "OnProgress") {
+            if (event.value < 0)
+                console_.EndProgress();
+            else
+                console_.ShowProgress(event.text, static_cast<uint32_t>(event.value));
+        }
+    }
+
+    std::u16string ShowMessage(std::u16string_view userMessage) {
+        const IXMLDOMDocument2Ptr document = LoadDocument(userMessage);
+        const std::u16string message =
+            FindText(document, u"//@title") + u": " + FindText(document, u"//TextLine/@fdt:string");
+        if (FindText(document, u"//@messageType") == u"messageStop")
+            console_.PrintError(message);
+        else
+            console_.Print(message);
+        return {};  // as the message proposes
+    }
+
+    bool Save(const std::string& dataSet) {
+        isSaved_ = options_.dataSetFile.empty() || files::ReplaceFile(options_.dataSetFile, dataSet);
+        return isSaved_;
+    }
+
+    // ---- what its user does
+
     bool ChangeSetting() {
-        IVirtualMemory& dataSet = session_.GetMemory(MemoryKind::Offline);
-        const ParameterText before = Describe(MemoryKind::Offline);
-        std::u16string error;
-        if (!dataSet.GetPrimitiveParameter(kChangedSetting)->SetFromEngineeringValue(kNewValue, error)) {
+        const int32_t id = FindParameter(*site_->GetDtm().As<IParameterAccess>(), kChangedSetting);
+        const auto describe = [&](ScriptedControl& control) {
+            return ParameterText(LoadDocument(control.Describe(id))->documentElement());
+        };
+        ScriptedControl& offline = Control(kOfflineFunction);
+        const ParameterText before = describe(offline);
+        if (const std::u16string error = offline.Enter(id, kNewValue); !error.empty()) {
             console_.PrintError(error);
             return false;
         }
-        dataSet.GetBufferAdministration()->CommitWorkingCopy();
+        offline.Manage(EditCode::Apply);
         console_.Print(text::Format(u"Changing \"%s\" from %s to %s", before.label, before.GetValueAndUnit(),
-                                    Describe(MemoryKind::Offline).GetValueAndUnit()));
-        const bool isTaken = session_.Download();
-        session_.Do([&] { session_.GetModel().GetCommunicationService()->ReadParameter(kChangedSetting); });
-        console_.Print(u"The actuator now has " + Describe(MemoryKind::Online).GetValueAndUnit());
+                                    describe(offline).GetValueAndUnit()));
+        const bool isTaken = site_->Download();
+
+        ScriptedControl& online = Control(kOnlineFunction);
+        if (online.ReadFromDevice(id))
+            DtmSite::WaitUntil(
+                [&] { return online.Has(ControlNotification::ReceivedFromDevice, text::Format(u"%d", id)); });
+        console_.Print(u"The actuator now has " + describe(online).GetValueAndUnit());
         return isTaken;
     }
 
-    // The frame's part: the DTM asks for it after each transfer.
-    bool Save() {
-        CPersistenceManager& dataSet = session_.GetDataSet();
-        const bool isSaved = files::ReplaceFile(options_.dataSetFile, GetSaved(dataSet));
-        if (!isSaved) dataSet.SetDirty();
-        return isSaved;
+    bool Perform(ScriptedControl& control, std::u16string_view method, const Person& person) {
+        size_t next = control.notifications.size();
+        if (!control.StartMethod(method)) return false;
+        for (;;) {
+            DtmSite::WaitUntil([&] { return control.notifications.size() > next; }, INFINITE);
+            const auto [kind, payload] = control.notifications[next++];
+            if (kind == ControlNotification::MethodEnded) return true;
+            if (kind != ControlNotification::MethodPage) continue;
+            const std::optional<MethodAnswer> answer = person(MethodPage::Read(payload));
+            DtmSite::Dispatch();
+            // The method may have gone on meanwhile: the answer isn't meant for the next page.
+            const bool isLatest = std::none_of(control.notifications.begin() + static_cast<ptrdiff_t>(next),
+                                               control.notifications.end(), [](const auto& later) {
+                                                   return later.first == ControlNotification::MethodPage ||
+                                                          later.first == ControlNotification::MethodEnded;
+                                               });
+            if (answer && isLatest) control.Answer(FillIn(payload, *answer));
+        }
     }
 
-    static std::string GetSaved(CPersistenceManager& dataSet) {
-        const com_ptr<IStream> stream = CreateMemoryStream();
-        dataSet.Save(stream, true);
-        std::string bytes(dataSet.GetSizeMax(), '\0');
-        stream->Seek(0, STREAM_SEEK_SET, nullptr);
-        stream->Read(bytes.data(), static_cast<uint32_t>(bytes.size()), nullptr);
-        return bytes;
+    bool TestActuator() {
+        console_.Print();
+        std::u16string caption;
+        return Perform(Control(kOnlineFunction), u"device_self_test",
+                       [&](const MethodPage& page) -> std::optional<MethodAnswer> {
+                           if (page.IsCountdown()) return std::nullopt;
+                           if (page.caption != caption) console_.Print(caption = page.caption);
+                           console_.PrintLines(page.text, 2);
+                           return MethodAnswer{u"ok"};
+                       });
     }
 
     bool CheckDataSet() {
-        const std::u16string path = text::FromUtf8(files::ToNative(options_.dataSetFile));
-        if (session_.GetDataSet().IsDirty()) {
-            console_.PrintError(path + u": " + GetLanguageText(u"PERSISTENCE_SERVICE_ERROR_SAVING_DATA"));
+        const std::u16string path = ToUserPath(options_.dataSetFile);
+        console_.Print();
+        if (!isSaved_) {
+            console_.PrintError(path + u": " + GetText(u"PERSISTENCE_SERVICE_ERROR_SAVING_DATA"));
             return false;
         }
+        const std::u16string printed = site_->Print(kOfflineFunction);
+        PrintHeadlines(LoadDocument(printed));
         console_.Print(u"Data set saved: " + path);
 
-        // As after a restart: the new DTM gets its values from nowhere else, and writes them anew.
-        const std::string saved = files::ReadFile(options_.dataSetFile).bytes;
-        const com_ptr<IStream> stream = CreateMemoryStream();
-        stream->Write(saved.data(), static_cast<uint32_t>(saved.size()), nullptr);
-        CConsoleFrame frame(console_, nullptr);
-        Session restarted(frame, 0, SystemClock(), stream);
-        restarted.GetDataSet().Publish(false, true);
-        const bool isSame = GetSaved(restarted.GetDataSet()) == saved;
+        // As after a restart: the new DTM gets its values from nowhere else.
+        const auto restarted = MakeObject<DtmSite>(u"FV-101", GetFolder() + u"schemas\\1.2.1");
+        const bool isSame = restarted->StartStored(files::ReadFile(options_.dataSetFile).bytes) &&
+                            restarted->Print(kOfflineFunction) == printed && restarted->ReleaseDtm();
         if (isSame)
             console_.Print(u"Loaded again: nothing changed");
         else
@@ -128,58 +213,81 @@ class Program {
         return isSame;
     }
 
-    void PrintTimes() {
-        const auto waiting = meter_.GetWaitingTime();
-        console_.Print();
-        console_.Print(text::Format(u"%u exchanges: %.3f s in the DTM, %.3f s waiting for the actuator",
-                                    meter_.GetExchangeCount(), Seconds(session_.GetWorkingTime() - waiting),
-                                    Seconds(waiting)));
+    void PrintHeadlines(const IXMLDOMNodePtr& document) {
+        std::u16string headlines;
+        const IXMLDOMNodeListPtr lists =
+            document->selectNodes(u"//DocumentVariables/DocumentVariables/@fdt:name");
+        while (const IXMLDOMNodePtr name = lists->nextNode())
+            headlines += (headlines.empty() ? u"" : u"; ") + name->text();
+        console_.Print(u"Printed: " + headlines, 9);
     }
 
     const ProgramOptions& options_;
     Console& console_;
+    const std::clock_t start_ = std::clock();
+    bool isSaved_ = false;
+    std::map<int32_t, ScriptedControl*> controls_;  // by their functions
+
+    const Apartment apartment_;
     const std::shared_ptr<SimulatedActuator> actuator_ = std::make_shared<SimulatedActuator>();
-    const com_ptr<SimulatedChannel> channel_;
+    const com_ptr<SimulatedChannel> channel_ = MakeObject<SimulatedChannel>(SimulatedLine{actuator_});
     LineMeter meter_;
-    CConsoleFrame frame_{console_, meter_.Watch(channel_)};
-    Session session_{frame_, 0, meter_};
+    const com_ptr<DtmSite> site_ = MakeObject<DtmSite>(u"FV-101", GetFolder() + u"schemas\\1.2.1");
 };
 
-std::u16string FindData(std::u16string_view name) {
-    const std::u16string path = CombinePath(GetDllFolder(), name);
-    if (!FileExists(path))
-        throw CBaseException(u"FindData", u"This is missing:", text::FromUtf8(files::ToNative(path)));
-    return path;
+// With the DTM set up and released around it, whatever comes of the work.
+template <class Work>
+bool WithDtm(
+    const ProgramOptions& options, Console& console, const Work& work,
+    const std::function<void(Program& program)>& end = [](Program&) {}) {
+    Program program(options, console);
+    if (!program.Begin()) {
+        console.PrintError(u"The DTM could not be started. Its log tells why.");
+        return false;
+    }
+    const bool succeeded = work(program);
+    const bool isReleased = program.End();
+    end(program);
+    return isReleased && succeeded;
 }
 
 }  // namespace
 
-void LoadTextsAndSchemas() {
-    GetLanguageSupport()->SetLanguageFromFile(FindData(u"NLS\\Language.xml"), u"1033", false);
-    GetXMLLoader()->AddSchemaFolder(FindData(u"schemas\\1.2.1"), true);
+std::u16string RegisterDtm() {
+    for (const std::u16string_view name :
+         {u"QX_Pravant_HART.so", u"XML\\DTMInfo.xml", u"NLS\\Language.xml", u"schemas\\1.2.1"})
+        if (const std::u16string path = GetFolder() + std::u16string(name); !files::Exists(path))
+            return ToUserPath(path);
+    RegisterServers(GetFolder());
+    ScriptedControl::RegisterMissing();
+    return {};
 }
 
-void PrintMethods(Console& console) {
-    constexpr size_t kIndent = 4;
-    console.Print(u"./run --method NAME runs one of these procedures:");
-    for (const Procedures::MethodRow& row : Procedures::Methods) {
-        std::u16string text = std::u16string(kIndent, u' ') + GetLanguageText(row.label) + u".";
-        if (*row.help) text += u" " + GetLanguageText(row.help);
-        console.Print(row.name);
-        console.Print(text, kIndent);
-    }
+bool RunProgram(const ProgramOptions& options, Console& console) {
+    return WithDtm(
+        options, console, [](Program& program) { return program.Work(); },
+        [](Program& program) { program.PrintTimes(); });
+}
+
+bool PrintMethods(Console& console) {
+    return WithDtm({}, console, [&](const Program& program) {
+        constexpr size_t kIndent = 4;
+        console.Print(u"./run --method NAME runs one of these procedures:");
+        for (const ProcedureRow& row : kProcedures) {
+            console.Print(row.name);
+            console.Print(std::u16string(kIndent, u' ') + program.GetText(row.label) + u". " +
+                              program.GetText(row.help),
+                          kIndent);
+        }
+        return true;
+    });
 }
 
 bool RunMethod(std::u16string_view name, const ProgramOptions& options, Console& console, Answers& answers) {
-    if (std::ranges::none_of(Procedures::Methods, [&](const auto& row) { return name == row.name; })) {
+    if (std::ranges::none_of(kProcedures, [&](const ProcedureRow& row) { return name == row.name; })) {
         console.PrintError(u"There is no procedure \"" + std::u16string(name) +
                            u"\". ./run --method lists them.");
         return false;
     }
-    Program(options, console).RunMethod(name, answers);
-    return true;
-}
-
-bool RunProgram(const ProgramOptions& options, Console& console) {
-    return Program(options, console).Run();
+    return WithDtm(options, console, [&](Program& program) { return program.RunMethod(name, answers); });
 }

@@ -1,4 +1,4 @@
-// What ./run shows: an actuator is read, changed and stored, the way the DTM will do it.
+// What ./run shows: a frame application works with the DTM of a simulated actuator.
 #pragma once
 
 #include <string>
@@ -12,7 +12,11 @@ struct ProgramOptions {
     std::u16string dataSetFile;
 };
 
-void LoadTextsAndSchemas();                                        // that lie beside the program
-bool RunProgram(const ProgramOptions& options, Console& console);  // false: something didn't work out
-void PrintMethods(Console& console);
+// The DTM and its data lie beside the program. Gives the path of the first thing that is missing; empty: it
+// is all there.
+std::u16string RegisterDtm();
+
+// False: something didn't work out, and the console has told what.
+bool RunProgram(const ProgramOptions& options, Console& console);
+bool PrintMethods(Console& console);
 bool RunMethod(std::u16string_view name, const ProgramOptions& options, Console& console, Answers& answers);

@@ -3,8 +3,7 @@
 
 #include <iostream>
 
-#include "foundation/Guards.h"
-#include "foundation/Paths.h"
+#include "platform/files/Files.h"
 #include "platform/text/Text.h"
 #include "run/Program.h"
 
@@ -35,23 +34,20 @@ int main(int count, char** arguments) {
             return 2;
         }
     }
-    options.dataSetFile = CombinePath(GetDllFolder(), u"DataSet.bin");
+    const std::u16string program = files::ExecutablePath();
+    options.dataSetFile = program.substr(0, program.rfind(u'\\') + 1) + u"DataSet.bin";
 
     Console console(std::cout, std::cerr, GetTerminalColumns());
     Answers answers(std::cin, isatty(STDIN_FILENO) ? STDIN_FILENO : Answers::NoTerminal);
     bool succeeded = false;
-    const CBaseException error = HoldErrors(u"main", [&] {
-        LoadTextsAndSchemas();
-        if (!method) {
-            succeeded = RunProgram(options, console);
-        } else if (!method->empty()) {
-            succeeded = RunMethod(*method, options, console, answers);
-        } else {
-            PrintMethods(console);
-            succeeded = true;
-        }
-    });
-    if (error.IsSet()) console.PrintError(error.GetMessage() + u" " + error.GetDetail());
+    if (const std::u16string missing = RegisterDtm(); !missing.empty())
+        console.PrintError(u"This is missing: " + missing);
+    else if (!method)
+        succeeded = RunProgram(options, console);
+    else if (method->empty())
+        succeeded = PrintMethods(console);
+    else
+        succeeded = RunMethod(*method, options, console, answers);
     if (!std::cout.flush()) {
         std::cerr << "Not all of the output could be written.\n";
         succeeded = false;

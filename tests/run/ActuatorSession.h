@@ -9,8 +9,8 @@
 #include "frame/SimulatedActuator.h"
 #include "frame/SimulatedChannel.h"
 #include "run/LineMeter.h"
-#include "run/Program.h"
 #include "run/Session.h"
+#include "run/TextsAndSchemas.h"
 
 class ActuatorSession : public testing::Test {
   protected:

@@ -12,7 +12,7 @@ using testing::Not;
 
 class Program : public testing::Test {
   protected:
-    static void SetUpTestSuite() { LoadTextsAndSchemas(); }
+    static void SetUpTestSuite() { EXPECT_EQ(text::ToUtf8(RegisterDtm()), ""); }
 
     bool Show(size_t columns, bool isRefusing = false) {
         Console console(output_, errors_, columns);
@@ -34,7 +34,7 @@ TEST_F(Program, ShowsAnActuatorBeingReadChangedAndStored) {
     EXPECT_TRUE(Show(Console::NoTerminal));
     EXPECT_THAT(output_.str(), HasSubstr("from 15 % to 20 %"));
     EXPECT_THAT(output_.str(), HasSubstr("nothing changed"));
-    EXPECT_THAT(output_.str(), HasSubstr("39 exchanges"));
+    EXPECT_THAT(output_.str(), HasSubstr("43 exchanges"));
     EXPECT_THAT(output_.str(), Not(HasSubstr("##")));
     EXPECT_EQ(errors_.str(), "");
 }
