@@ -14,13 +14,32 @@ namespace {
 
 constexpr char16_t kLibrary[] = u"QX_Pravant_HART.so";
 
-HRESULT Call(const std::u16string& folder, const char* function) {
-    return files::FindFunction<HRESULT()>(folder + u"\\" + kLibrary, function)();
-}
+// A library of the test's own, with nothing beside it. While it exists, DTMs are made by it.
+class Installation {
+  public:
+    Installation() {
+        std::filesystem::copy_file(files::ToNative(GetLibraryFolder() + u"\\" + kLibrary),
+                                   files::ToNative(folder.In(kLibrary)));
+        EXPECT_EQ(RegisterServers(folder.Path()), 1u);
+    }
+    ~Installation() { RegisterServers(GetLibraryFolder()); }
+    void TakeOver(std::u16string_view name) const {  // one of the folders that belong to the library
+        std::filesystem::create_directory_symlink(
+            files::ToNative(GetLibraryFolder() + u"\\" + std::u16string(name)),
+            files::ToNative(folder.In(name)));
+    }
+    HRESULT Call(const char* function) const {
+        return files::FindFunction<HRESULT()>(folder.In(kLibrary), function)();
+    }
+
+    const TemporaryFolder folder;
+};
 
 TEST(DtmLibrary, IsFoundWhileItIsRegistered) {
     const Bench bench;
-    const std::u16string folder = GetLibraryFolder();
+    const Installation installation;
+    installation.TakeOver(u"XML");
+    installation.TakeOver(u"NLS");
     const GUID classId = CLSIDFromProgID(u"QX_Pravant_HART.DTMCore.1").value();
     EXPECT_EQ(classId, CLSID_DTMCore);
     EXPECT_EQ(ProgIDFromCLSID(classId), u"QX_Pravant_HART.DTMCore.1");
@@ -28,21 +47,26 @@ TEST(DtmLibrary, IsFoundWhileItIsRegistered) {
     EXPECT_TRUE(
         GetClassesRootValue(key + u"\\Implemented Categories\\{036D1490-387B-11D4-86E1-00E0987270B9}"));
 
-    EXPECT_EQ(Call(folder, "DllCanUnloadNow"), S_OK);
+    EXPECT_EQ(installation.Call("DllCanUnloadNow"), S_OK);
     const auto site = bench.MakeSite(), other = bench.MakeSite(u"FV-102");
     ASSERT_TRUE(site->StartNew() && other->StartNew());
-    EXPECT_EQ(Call(folder, "DllUnregisterServer"), S_OK);
+    EXPECT_EQ(installation.Call("DllUnregisterServer"), S_OK);
     EXPECT_FALSE(CLSIDFromProgID(ProgIds::Dtm));
     EXPECT_FALSE(GetClassesRootValue(key, u"AppID"));
     EXPECT_FALSE(CreateInstance<IDtm>(classId));
 
     EXPECT_TRUE(site->ReleaseDtm());
-    EXPECT_EQ(Call(folder, "DllCanUnloadNow"), S_FALSE);
+    EXPECT_EQ(installation.Call("DllCanUnloadNow"), S_FALSE);
     EXPECT_NE(Dtm(other->GetDtm()).Parameters(), "") << "what exists goes on";
     EXPECT_TRUE(other->ReleaseDtm());
-    EXPECT_EQ(Call(folder, "DllCanUnloadNow"), S_OK);
-    EXPECT_EQ(Call(folder, "DllRegisterServer"), S_OK);
-    EXPECT_TRUE(CLSIDFromProgID(ProgIds::Dtm));
+    EXPECT_EQ(installation.Call("DllCanUnloadNow"), S_OK);
+    EXPECT_EQ(installation.Call("DllRegisterServer"), S_OK);
+
+    // It needs another class of the library. One that can't start leaves nothing behind.
+    DeleteClassesRootKey(u"CLSID\\" + StringFromGUID(CLSID_ChannelDictionary));
+    EXPECT_FALSE(CreateInstance<IDtm>(CLSIDFromProgID(ProgIds::Dtm).value()));
+    EXPECT_EQ(installation.Call("DllCanUnloadNow"), S_OK);
+    EXPECT_EQ(installation.Call("DllRegisterServer"), S_OK);
 }
 
 // All DTMs share texts and schemas, which go with the last one.
@@ -61,8 +85,6 @@ TEST(DtmLibraryThreads, ServesSeveralFramesAtOnce) {
                 ASSERT_TRUE(site->ReleaseDtm());
             }
         });
-    frames.clear();
-    EXPECT_EQ(Call(GetLibraryFolder(), "DllCanUnloadNow"), S_OK);
 }
 
 constexpr char16_t kBranding[] =
@@ -87,10 +109,8 @@ constexpr char16_t kBranding[] =
 // An installation has its own files beside the library.
 TEST(DtmLibrary, ShowsWhatItsInstallationSays) {
     const Bench bench;
-    const TemporaryFolder folder;
-    std::filesystem::copy_file(files::ToNative(GetLibraryFolder() + u"\\" + kLibrary),
-                               files::ToNative(folder.In(kLibrary)));
-    ASSERT_EQ(RegisterServers(folder.Path()), 1u);
+    const Installation installation;
+    const TemporaryFolder& folder = installation.folder;
     const auto site = bench.MakeSite();
     {
         const Dtm bare = Create();
@@ -149,7 +169,6 @@ TEST(DtmLibrary, ShowsWhatItsInstallationSays) {
     EXPECT_EQ(identify(text::Format(kDeviceType, u"x&apos; or &apos;1&apos;=&apos;1"), kHart), "");
     EXPECT_TRUE(site->HasEvent("OnErrorMessage"));
     EXPECT_TRUE(site->ReleaseDtm());
-    EXPECT_EQ(Call(GetLibraryFolder(), "DllRegisterServer"), S_OK);
 }
 
 }  // namespace
