@@ -44,7 +44,7 @@ void CDTMBaseImpl::Initialize(IDTMOwner& owner, IUnknown* dtm, com_ptr<IChannelC
 
 void CDTMBaseImpl::Terminate() {
     Log(LogLevel::LibraryTrace, u"CDTMBaseImpl::Terminate", u"");
-    if (!std::exchange(isInitialized_, false)) return;
+    if (!isInitialized_.exchange(false)) return;
     onlineStateObserver_.Terminate();
     uiManager_.Terminate();
     SetContainer(nullptr);

@@ -167,7 +167,7 @@ class CDTMBaseImpl final : public IDTMNotification,
     std::u16string GetChannelPath(std::u16string_view channelName) const;
 
     IDTMBaseCallback& callback_;
-    bool isInitialized_ = false;
+    std::atomic<bool> isInitialized_ = false;
     std::shared_ptr<CMessageDecoupler> decoupler_;
     com_ptr<IChannelCollection> channels_;
 
