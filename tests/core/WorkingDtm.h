@@ -2,10 +2,9 @@
 // is released with the test, and has to let go of everything.
 #pragma once
 
-#include <regex>
-
 #include "core/Bench.h"
 #include "platform/text/Text.h"
+#include "platform/xml/Dom.h"
 
 namespace Setting {
 inline constexpr int32_t Tag = 2;
@@ -34,10 +33,10 @@ class WorkingDtm : public testing::Test {
     }
     // As the user interface shows it.
     static std::string Value(ScriptedControl& control, int32_t parameterId) {
-        const std::string description = text::ToUtf8(control.Describe(parameterId));
-        std::smatch found;
-        return std::regex_search(description, found, std::regex(" value=[\"']([^\"']*)")) ? found[1].str()
-                                                                                          : description;
+        const auto description = CreateInstance<IXMLDOMDocument2>(CLSID_DOMDocument30);
+        description->loadXML(control.Describe(parameterId));
+        const IXMLDOMNodePtr value = description->selectSingleNode(u"ControlData/@value");
+        return value ? text::ToUtf8(value->text()) : "no value";
     }
     static bool WaitFor(const ScriptedControl& control, ControlNotification kind,
                         std::u16string_view payload = {}) {
