@@ -1,20 +1,22 @@
-#include <fstream>
-#include <regex>
-
+#include "platform/com/Classes.h"
+#include "platform/files/Files.h"
 #include "platform/text/Text.h"
+#include "platform/xml/Dom.h"
 
 namespace {
 
 // The texts under one heading of the language file, by their keys.
-std::map<std::string, std::u16string> TextsUnder(const std::string& heading) {
-    std::ifstream file(PROJECT_DATA "/NLS/Language.xml");
-    const std::string all{std::istreambuf_iterator<char>(file), {}};
-    const size_t begin = all.find("<!-- " + heading);
-    const std::string section = all.substr(begin, all.find("\n\n", begin) - begin);
-    const std::regex pattern(R"re(<text key="(\w+)"><locale code="en">([^<]*)<)re");
+std::map<std::string, std::u16string> TextsUnder(std::u16string_view heading) {
+    const auto file = CreateInstance<IXMLDOMDocument2>(CLSID_DOMDocument30);
+    EXPECT_TRUE(file->load(files::FromNative(PROJECT_DATA "/NLS/Language.xml")));
     std::map<std::string, std::u16string> texts;
-    for (std::sregex_iterator text(section.begin(), section.end(), pattern), end; text != end; ++text)
-        texts.emplace(text->str(1), text::FromUtf8(text->str(2)));
+    bool isBelow = false;
+    for (IXMLDOMNodePtr node = file->selectSingleNode(u"*")->firstChild(); node; node = node->nextSibling()) {
+        if (node->nodeType() == NODE_COMMENT)
+            isBelow = node->text().find(heading) != std::u16string::npos;
+        else if (isBelow)
+            texts.emplace(text::ToUtf8(node->selectSingleNode(u"@key")->text()), node->text());
+    }
     return texts;
 }
 
@@ -35,7 +37,7 @@ TEST(MethodTexts, FitWhereTheyAreShown) {
     const std::map<std::string, int> values = {
         {"current_applied_process_val", 2}, {"fld_dev_otpt_fixed", 1}, {"fld_dev_otpt_equal_ref_meter", 1}};
 
-    const auto texts = TextsUnder("Device methods: their pages");
+    const auto texts = TextsUnder(u"Device methods: their pages");
     EXPECT_GT(texts.size(), 40u);
     for (const auto* keys : {&options, &values})
         for (const auto& [key, count] : *keys)
