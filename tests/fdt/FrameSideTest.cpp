@@ -288,6 +288,17 @@ TEST(OnlineStateThreads, TheLastStateIsToldLastThoughTheFrameEndsTheConnectionOn
     EXPECT_EQ(control->heard.Take().back(), "1 <DTMInfo state='CommunicationSet' />");
 }
 
+TEST(OnlineStateThreads, TheLogTellsThatAFrameCannotHearOfTheConnection) {
+    FrameSide side;
+    side.Meet({.lacks = {IDtmEvents::iid, IDtmEvents2::iid}});
+    const auto logOf = [&](DTMState state) { return LoggedBy([&] { side.dtm.SetState(state, true, u""); }); };
+    const auto hasFailed = HasSubstr("\nFailed!\n-2147467259\n");
+    EXPECT_THAT(logOf(DTMState::GoingOnline), IsEmpty());
+    EXPECT_THAT(logOf(DTMState::Online), hasFailed);
+    side.dtm.SetFdtVersion(FdtVersion::Fdt_1_2_1);
+    EXPECT_THAT(logOf(DTMState::GoingOffline), hasFailed);
+}
+
 // ---- documents
 
 TEST(FrameEventsThreads, DocumentsSuitTheSchemasOfEveryFrame) {

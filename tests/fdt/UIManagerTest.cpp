@@ -17,6 +17,8 @@ TEST(ControlsThreads, HearEverythingInOrderUntilTheShutdownClosesThem) {
     const auto online = side.Open(u"Online", u"a"), offline = side.Open(u"Offline", u"b"),
                ofFunction = side.Open(u"Online.7=FunctionId", u"c"), deaf = side.Open(u"Deaf", u"d", false);
     online->result = E_FAIL;  // nobody minds
+    const HANDLE allIsSaid = CreateEvent(true, false);
+    online->onUpdate = [&](const TestControl&) { WaitForSingleObject(allIsSaid, INFINITE); };
     EXPECT_TRUE(side.controls.IsControlRegistered(u"Online", 7));
     EXPECT_TRUE(side.controls.IsControlRegistered(u"Offline", 8));
     EXPECT_FALSE(side.controls.IsControlRegistered(u"Other", 7));
@@ -27,6 +29,7 @@ TEST(ControlsThreads, HearEverythingInOrderUntilTheShutdownClosesThem) {
         side.controls.NotifyControl(u"Online", kKind, u"2");
         side.controls.NotifyControl(u"Nobody", kKind, u"3");
         side.controls.NotifyAllControls(kKind, u"4");
+        SetEvent(allIsSaid);  // who says it waits for no control
         side.frameThread.Do([&] { side.controls.Shutdown(); });
         side.controls.NotifyAllControls(kKind, u"5");
     });

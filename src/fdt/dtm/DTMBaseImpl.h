@@ -151,6 +151,13 @@ class CDTMBaseImpl final : public IDTMNotification,
              std::u16string_view detail = {}) const;
 
   private:
+    // What the frame says to a question. Yes is only VARIANT_TRUE, from a call that went well.
+    struct Reply {
+        HRESULT hr = S_OK;
+        VARIANT_BOOL value = VARIANT_FALSE;
+        bool IsYes() const { return SUCCEEDED(hr) && value == VARIANT_TRUE; }
+    };
+
     bool VerifyCondition(OutgoingCall call) const;
     // Runs what tells the frame something, and logs when that fails.
     template <class Interface, class Call>

@@ -46,15 +46,14 @@ void CDTMBaseImpl::SignalParameterChanged() {
 bool CDTMBaseImpl::SignalSaveRequest() {
     const Location here = u"CDTMBaseImpl::SignalSaveRequest";
     const _bstr_t systemTag = GetSystemTag();
-    bool accepted = false;
+    Reply reply;
     Tell<IFdtContainer>(here, u"SaveRequest", [&](IFdtContainer& frame) {
-        VARIANT_BOOL result = VARIANT_FALSE;
-        const HRESULT hr = frame.SaveRequest(systemTag.GetBSTR(), &result);
-        accepted = SUCCEEDED(hr) && result == VARIANT_TRUE;
-        if (SUCCEEDED(hr) && !accepted) Log(LogLevel::Error, here, u"SaveRequest was not accepted!");
-        return hr;
+        reply.hr = frame.SaveRequest(systemTag.GetBSTR(), &reply.value);
+        if (SUCCEEDED(reply.hr) && !reply.IsYes())
+            Log(LogLevel::Error, here, u"SaveRequest was not accepted!");
+        return reply.hr;
     });
-    return accepted;
+    return reply.IsYes();
 }
 
 void CDTMBaseImpl::SignalFunctionChanged() {
@@ -169,19 +168,17 @@ void CDTMBaseImpl::SignalPrint(int32_t functionId, bool) {
 bool CDTMBaseImpl::SignalAuditTrailTransaction(bool start) {
     const Location here = u"CDTMBaseImpl::SignalAuditTrailTransaction";
     const _bstr_t systemTag = GetSystemTag();
-    bool accepted = false;
+    Reply reply;
     LogErrors(GetDeviceTag(), here, [&] {
         const auto frame = AskContainer<IDtmAuditTrailEvents>();
         if (!frame) return;
-        VARIANT_BOOL result = VARIANT_FALSE;
-        const HRESULT hr = start ? frame->OnStartTransaction(systemTag.GetBSTR(), &result)
-                                 : frame->OnEndTransaction(systemTag.GetBSTR(), &result);
-        accepted = SUCCEEDED(hr) && result == VARIANT_TRUE;
-        if (!accepted)
+        reply.hr = start ? frame->OnStartTransaction(systemTag.GetBSTR(), &reply.value)
+                         : frame->OnEndTransaction(systemTag.GetBSTR(), &reply.value);
+        if (!reply.IsYes())
             Log(LogLevel::Error, here, start ? u"OnStartTransaction failed!" : u"OnEndTransaction failed!",
-                CConversions::to_string(hr));
+                CConversions::to_string(reply.hr));
     });
-    return accepted;
+    return reply.IsYes();
 }
 
 void CDTMBaseImpl::SignalAuditTrailEvent(std::u16string_view event) {

@@ -13,14 +13,13 @@
 
 bool CDTMBaseImpl::OpenActiveXRequest(std::u16string_view functionCall) {
     const _bstr_t systemTag = GetSystemTag(), call(functionCall);
-    VARIANT_BOOL opened = VARIANT_FALSE;
+    Reply reply;
     LogErrors(GetDeviceTag(), u"CDTMBaseImpl::OpenActiveXRequest", [&] {
         VerifyCondition(OutgoingCall::ActiveX);
-        const auto frame = AskContainer<IFdtActiveX>();
-        if (frame && FAILED(frame->OpenActiveXControlRequest(systemTag.GetBSTR(), call.GetBSTR(), &opened)))
-            opened = VARIANT_FALSE;
+        if (const auto frame = AskContainer<IFdtActiveX>())
+            reply.hr = frame->OpenActiveXControlRequest(systemTag.GetBSTR(), call.GetBSTR(), &reply.value);
     });
-    return opened == VARIANT_TRUE;
+    return reply.IsYes();
 }
 
 bool CDTMBaseImpl::CloseActiveXRequest(std::u16string_view invokeId, bool decouple) {
@@ -37,12 +36,12 @@ bool CDTMBaseImpl::CloseActiveXRequest(std::u16string_view invokeId, bool decoup
         }
         const auto frame = AskContainer<IFdtActiveX>();
         if (!frame) return;
-        VARIANT_BOOL result = VARIANT_FALSE;
-        const HRESULT hr = frame->CloseActiveXControlRequest(_bstr_t(invokeId).GetBSTR(), &result);
-        closed = SUCCEEDED(hr) && result == VARIANT_TRUE;
+        Reply reply;
+        reply.hr = frame->CloseActiveXControlRequest(_bstr_t(invokeId).GetBSTR(), &reply.value);
+        closed = reply.IsYes();
         if (!closed)
             Log(LogLevel::Warning, here, u"IFdtActiveX::CloseActiveXControlRequest failed!",
-                CConversions::to_string(hr));
+                CConversions::to_string(reply.hr));
     });
     return closed;
 }
@@ -67,14 +66,13 @@ std::u16string CDTMBaseImpl::UserDialog(std::u16string_view userMessage) {
 
 template <class Method>
 bool CDTMBaseImpl::AskForDataSet(const Location& caller, OutgoingCall condition, const Method& method) const {
-    VARIANT_BOOL accepted = VARIANT_FALSE;
+    Reply reply;
     LogErrors(GetDeviceTag(), caller, [&] {
         VerifyCondition(condition);
-        const com_ptr<IFdtContainer> frame = GetContainer();
-        if (frame && FAILED(((*frame).*method)(_bstr_t(GetSystemTag()).GetBSTR(), &accepted)))
-            accepted = VARIANT_FALSE;
+        if (const com_ptr<IFdtContainer> frame = GetContainer())
+            reply.hr = ((*frame).*method)(_bstr_t(GetSystemTag()).GetBSTR(), &reply.value);
     });
-    return accepted == VARIANT_TRUE;
+    return reply.IsYes();
 }
 
 bool CDTMBaseImpl::LockDataSet() {
@@ -131,19 +129,17 @@ com_ptr<IUnknown> CDTMBaseImpl::GetDTMForSystemTag(std::u16string_view systemTag
 bool CDTMBaseImpl::ReleaseDTMForSystemTag(std::u16string_view systemTag) {
     const Location here = u"CDTMBaseImpl::ReleaseDTMForSystemTag";
     Log(LogLevel::LibraryTrace, here, u"");
-    bool released = false;
+    Reply reply;
     static_cast<void>(HoldErrors(here, [&] {
         VerifyCondition(OutgoingCall::Topology);
-        VARIANT_BOOL result = VARIANT_FALSE;
-        const auto frame = AskContainer<IFdtTopology>();
-        released = frame && SUCCEEDED(frame->ReleaseDTMForSystemTag(_bstr_t(systemTag).GetBSTR(), &result)) &&
-                   result == VARIANT_TRUE;
+        if (const auto frame = AskContainer<IFdtTopology>())
+            reply.hr = frame->ReleaseDTMForSystemTag(_bstr_t(systemTag).GetBSTR(), &reply.value);
     }));
-    if (released)
+    if (reply.IsYes())
         --borrowedDTMs_;
     else
         Log(LogLevel::Warning, here, u"ReleaseDTMForSystemTag failed!");
-    return released;
+    return reply.IsYes();
 }
 
 bool CDTMBaseImpl::IsProtocolRequired(std::u16string_view systemTag, std::u16string_view protocolId) {
