@@ -229,9 +229,12 @@ TEST(Dom, AFailedLoadTellsWhere) {
 }
 
 TEST(Dom, HugeAndHostileTextsAreErrors) {
-    std::u16string deep;
-    for (int i = 0; i < 100000; ++i)
-        deep += u"<a>";
+    const auto times = [](int count, std::u16string_view text) {
+        std::u16string all;
+        for (int i = 0; i < count; ++i)
+            all += text;
+        return all;
+    };
     std::u16string laughs = u"<!DOCTYPE a [<!ENTITY e0 'hahahahahaha'>";
     std::u16string elements = u"<!DOCTYPE a [<!ENTITY e0 '<b/><b/><b/>'>";
     for (char16_t i = u'1'; i <= u'9'; ++i) {
@@ -242,19 +245,21 @@ TEST(Dom, HugeAndHostileTextsAreErrors) {
             *text += u"'>";
         }
     }
-    std::u16string repeated = u"<!DOCTYPE a [<!ENTITY e '" + std::u16string(100000, u'x') + u"'>]><a>";
-    std::u16string inAttributes = repeated;
-    for (int i = 0; i < 1000; ++i) {
-        repeated += u"&e;";
-        inAttributes += u"<b c='&e;'/>";
-    }
+    const std::u16string repeated = u"<!DOCTYPE a [<!ENTITY e '" + times(100000, u"x") + u"'>]><a>";
+    const std::u16string nothing = u"<!DOCTYPE a [<!ENTITY e0 ''><!ENTITY e1 '" + times(1000, u"&e0;") +
+                                   u"'><!ENTITY e2 '" + times(1000, u"&e1;") + u"'>]><a b='" +
+                                   times(1000, u"&e2;") + u"'/>";
+    const std::u16string sections = u"<!DOCTYPE a [<!ENTITY e '" + times(2000, u"<![CDATA[]]>") + u"'>]><a>" +
+                                    times(2000, u"&e;") + u"</a>";
     const std::u16string hostile[] = {
-        deep,
+        times(100000, u"<a>"),
         laughs + u"]><a>&e9;</a>",
         laughs + u"]><a b='&e9;'/>",
         elements + u"]><a>&e9;</a>",
-        repeated + u"</a>",
-        inAttributes + u"</a>",
+        repeated + times(1000, u"&e;") + u"</a>",
+        repeated + times(1000, u"<b c='&e;'/>") + u"</a>",
+        nothing,
+        sections,
         u"<!DOCTYPE a [<!ENTITY % p ' '> %p;]><a/>",
         u"<!DOCTYPE a [<!ENTITY x '&y;'><!ENTITY y '&x;'>]><a>&x;</a>",
         u"<!DOCTYPE a [<!ENTITY x SYSTEM '/etc/hostname'>]><a>&x;</a>",

@@ -20,7 +20,8 @@ namespace xml {
 
 namespace {
 
-constexpr size_t kLongest = 16'000'000;     // bytes of a document and the files that it refers to
+constexpr size_t kLongest = 16'000'000;     // bytes of a document and the files that it refers to,
+                                            // written as they are or with its entities filled in
 constexpr size_t kDeepest = 256;            // levels of elements
 constexpr size_t kMostNames = 1'000'000;    // bytes of all different ones
 constexpr size_t kMostAttributes = 1000;    // of an element and those around it
@@ -289,7 +290,7 @@ void Builder::FlushText() {
 
 void Builder::CData(xmlParserCtxt&, const xmlChar* text, int length) {
     const std::string_view value(reinterpret_cast<const char*>(text), static_cast<size_t>(length));
-    Produce(value.size());
+    Produce(value.size() + 12);  // with its brackets
     FlushText();
     Append(MakeNode(NODE_CDATA_SECTION, nullptr, text::FromUtf8(value)));
 }
@@ -317,7 +318,7 @@ Node& Builder::Append(std::unique_ptr<Node> node) {
 // Without entities a document makes no more text than it is long.
 void Builder::Produce(size_t amount) {
     produced_ += amount;
-    if (produced_ > kFreeExpansion + kExpansionFactor * (source_.size() + entityFiles_))
+    if (produced_ > std::min(kLongest, kFreeExpansion + kExpansionFactor * (source_.size() + entityFiles_)))
         Refuse(XML_ERR_ENTITY_LOOP, u"The entities make too much of the document.");
 }
 
@@ -339,6 +340,7 @@ void Builder::DeclareEntity(xmlParserCtxt& parser, const xmlChar* name, int type
 }
 
 void Builder::FetchEntity(xmlParserCtxt& parser, const xmlChar* name) {
+    Produce(1);  // a reference takes time, even to nothing
     const auto unread = unreadEntities_.extract(std::string(View(name)));
     if (!unread || xmlSAX2GetEntity(&parser, name)) return;
     const std::optional<std::string> text = ReadEntity(unread.mapped());
@@ -391,7 +393,9 @@ void Call(void* context, Arguments... arguments) {
 
 xmlEntity* GetEntity(void* context, const xmlChar* name) {
     Call<&Builder::FetchEntity>(context, name);
-    return xmlSAX2GetEntity(context, name);
+    const xmlParserCtxt& parser = *static_cast<xmlParserCtxt*>(context);
+    // Without the text, libxml2 has nothing to go on with after a stop.
+    return static_cast<Builder*>(parser._private)->IsStopped() ? nullptr : xmlSAX2GetEntity(context, name);
 }
 
 void NoteError(void* context, const char*, ...) {
