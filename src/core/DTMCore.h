@@ -132,6 +132,7 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
     bool QueueEditCommand(int32_t uiKind, int32_t code, const std::u16string& data);
     void ApplyModifiedParameters(int32_t uiKind);
     void ApplyOfflineParameters();
+    void CommitOfflineEdits();
     void DiscardModifiedParameters(MemoryKind kind);
     void ApplyEditSessionData(std::u16string_view data);
     void AskToApplyOfflineChanges();

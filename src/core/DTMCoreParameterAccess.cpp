@@ -358,6 +358,10 @@ void CDTMCore::ApplyOfflineParameters() {
     if (transfer_.compare_exchange_strong(running, TransferState::AppliesEdits) ||
         running == TransferState::AppliesEdits)
         return;
+    CommitOfflineEdits();
+}
+
+void CDTMCore::CommitOfflineEdits() {
     const CDataSetLock lock(GetPersistenceManager());
     if (!lock) return Frame().SignalError(GetLanguageText(u"LOCKING_DATASET_FAILED_CHANGES_NOT_APPLIED"));
     bool isModified = false, isTagModified = false;
@@ -368,6 +372,8 @@ void CDTMCore::ApplyOfflineParameters() {
         isTagModified = std::ranges::count(edits, kTag) > 0;
         isModified = memory.GetBufferAdministration()->CompareWorkingCopy();
         memory.GetBufferAdministration()->CommitWorkingCopy();
+        TransferState due = TransferState::AppliesEdits;  // what is entered from now on isn't among them
+        transfer_.compare_exchange_strong(due, TransferState::None);
     }
     if (isTagModified) {
         tag_.SetValue(GetTagOf(MemoryKind::Offline));

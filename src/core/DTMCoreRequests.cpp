@@ -18,8 +18,9 @@ HRESULT CDTMCore::UploadRequest(BSTR invokeId, BSTR, VARIANT_BOOL* result) {
 HRESULT CDTMCore::DownloadRequest(BSTR invokeId, BSTR, VARIANT_BOOL* result) {
     return Answer(u"CDTMCore::DownloadRequest", DTMCondition::OnlineParameter, result, [&] {
         IDownloadService& service = *model_.GetDownloadService();
-        // An upload leaves them until it begins, and puts them back when it fails.
-        if (!service.HandleUnappliedData()) return false;
+        // An upload leaves them until it begins, and puts them back when it fails. Those that the transfer in
+        // hand applies at its end are there before this one begins.
+        if (transfer_ != TransferState::AppliesEdits && !service.HandleUnappliedData()) return false;
         return RequestTransfer(std::u16string(TextOf(invokeId)), service,
                                ControlNotification::DownloadStarted, &CDeviceWork::Download,
                                &CDeviceWork::TellDownloadFailed);
@@ -40,8 +41,10 @@ bool CDTMCore::RequestTransfer(const std::u16string& invokeId, ITransferService&
             const CBaseException error =
                 HoldErrors(u"CDTMCore::RequestTransfer", [&] { (work_.*perform)(invokeId); });
             *isTold = !error.IsSet();
-            if (transfer_.exchange(TransferState::None) == TransferState::AppliesEdits)
-                ApplyOfflineParameters();
+            TransferState running = TransferState::Running;
+            if (transfer_.compare_exchange_strong(running, TransferState::None)) return;
+            CommitOfflineEdits();
+            transfer_ = TransferState::None;  // also when the data set is locked
         },
         [this, invokeId, tellFailed, isTold](bool wasTaken) {
             if (!*isTold) (work_.*tellFailed)(invokeId, wasTaken);

@@ -127,4 +127,19 @@ TEST_F(TransferThreads, LeaveWhatTheUserEntersMeanwhile) {
     }
 }
 
+// The frame may ask as soon as it hears of the upload's end, when the worker isn't through with it.
+TEST_F(TransferThreads, SendWhatWasAppliedBeforeTheLastOneWasOver) {
+    ScriptedControl& offline = Open(kOfflineFunction);
+    bench.actuator->Misbehave({.command = 13, .times = 1, .delay = 200});
+    ASSERT_TRUE(Request(Upload, u"u"));
+    WaitForCommand(13);
+    offline.Enter(Setting::PartialStroke, u"20");
+    offline.Manage(EditCode::Apply);
+    EXPECT_TRUE(Request(Download, u"d"));
+    EXPECT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnDownloadFinished"); }));
+    EXPECT_THAT(TakeEnds(), ElementsAre("u+", "d+"));
+    EXPECT_TRUE(site->Upload());
+    EXPECT_EQ(Value(offline, Setting::PartialStroke), "20");
+}
+
 }  // namespace
