@@ -43,6 +43,24 @@ struct IDTMBaseServices : IUnknown {
     virtual HRESULT UnregisterActiveXControl(BSTR invokeId, VARIANT_BOOL unlock, VARIANT_BOOL* done) = 0;
 };
 
+// Another DTM may offer these two in their place. What they have in common is called alike.
+struct IDTMUIServices : IUnknown {
+    using Base = IUnknown;
+    static constexpr GUID iid = "{EB452898-962E-4299-BFC4-98F4C258DF3D}"_guid;
+
+    virtual HRESULT RegisterActiveXControl(BSTR progId, BSTR invokeId, IDtmActiveXControl* control,
+                                           VARIANT_BOOL lockDataSet, VARIANT_BOOL* locked) = 0;
+    virtual HRESULT UnregisterActiveXControl(BSTR invokeId, VARIANT_BOOL unlock, VARIANT_BOOL* done) = 0;
+};
+
+struct IDTMInfoServices : IUnknown {
+    using Base = IUnknown;
+    static constexpr GUID iid = "{6563A3BC-9DCE-4D6C-8435-B9C4932192A7}"_guid;
+
+    virtual HRESULT GetText(BSTR key, BSTR* text) = 0;
+    virtual HRESULT GetDTMInfo(BSTR* info) = 0;
+};
+
 // What ManageEditSession does; the data go with it as text. Without "worker" it is done when the call
 // returns.
 enum class EditCode : int32_t {

@@ -2,19 +2,22 @@
 
 #include <limits>
 #include <stdexcept>
+#include <type_traits>
 
+#include "foundation/StringUtilities.h"
 #include "platform/text/Format.h"
 #include "platform/text/Numbers.h"
 
 namespace {
 
+constexpr char kEmpty[] = "Input is empty";
 constexpr char kInvalidFormat[] = "Input format is not valid";
 constexpr char kOutOfRange[] = "Value is out of range";
 
 // The number must reach to the end of the text; only white space in front is skipped.
 template <class Number>
 Number WholeNumber(std::u16string_view text, const text::ParsedNumber<Number>& parsed) {
-    if (text.empty()) throw std::invalid_argument("Input is empty");
+    if (text.empty()) throw std::invalid_argument(kEmpty);
     if (parsed.length != text.size()) throw std::runtime_error(kInvalidFormat);
     if (parsed.outOfRange) throw std::runtime_error(kOutOfRange);
     return parsed.value;
@@ -24,6 +27,22 @@ template <class Narrow>
 Narrow Narrowed(uint32_t value) {
     if (value > std::numeric_limits<Narrow>::max()) throw std::runtime_error(kOutOfRange);
     return static_cast<Narrow>(value);
+}
+
+template <class Number>
+Number WideNumber(std::u16string_view text) {
+    const std::u16string trimmed = CStringUtilities::Trim(text);
+    if (trimmed.empty()) throw std::invalid_argument(kEmpty);
+    const bool isNegative = trimmed[0] == u'-';
+    if (isNegative && std::is_unsigned_v<Number>) throw std::runtime_error(kInvalidFormat);
+    Number value = 0;
+    for (const char16_t c : std::u16string_view(trimmed).substr(isNegative || trimmed[0] == u'+')) {
+        const int digit = c - u'0';
+        if (digit < 0 || digit > 9 || __builtin_mul_overflow(value, 10, &value) ||
+            __builtin_add_overflow(value, isNegative ? -digit : digit, &value))
+            throw std::runtime_error(kInvalidFormat);
+    }
+    return value;
 }
 
 int HexDigit(char16_t c) {
@@ -71,6 +90,14 @@ bool CConversions::to_bool(std::u16string_view text) {
     throw std::runtime_error(kInvalidFormat);
 }
 
+int64_t CConversions::to_int64(std::u16string_view text) {
+    return WideNumber<int64_t>(text);
+}
+
+uint64_t CConversions::to_uint64(std::u16string_view text) {
+    return WideNumber<uint64_t>(text);
+}
+
 std::u16string CConversions::to_string(bool value) {
     return value ? u"1" : u"0";
 }
@@ -84,6 +111,14 @@ std::u16string CConversions::to_string(int32_t value) {
 }
 
 std::u16string CConversions::to_string(uint32_t value) {
+    return text::Format(u"%u", value);
+}
+
+std::u16string CConversions::to_string(int64_t value) {
+    return text::Format(u"%d", value);
+}
+
+std::u16string CConversions::to_string(uint64_t value) {
     return text::Format(u"%u", value);
 }
 

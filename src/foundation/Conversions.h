@@ -18,11 +18,17 @@ class CConversions {
     static uint8_t to_byte(std::u16string_view text, int radix);
     static double to_double(std::u16string_view text);
     static bool to_bool(std::u16string_view text);
+    // Decimal, with blanks around and a sign; also a sign alone, which is 0. Beyond 64 bits the format is not
+    // valid.
+    static int64_t to_int64(std::u16string_view text);
+    static uint64_t to_uint64(std::u16string_view text);
 
     static std::u16string to_string(bool value);          // "1" or "0"
     static std::u16string to_string(VARIANT_BOOL value);  // "VARIANT_TRUE" or "VARIANT_FALSE"
     static std::u16string to_string(int32_t value);
     static std::u16string to_string(uint32_t value);
+    static std::u16string to_string(int64_t value);
+    static std::u16string to_string(uint64_t value);
     static std::u16string to_string(double value);  // 18 significant digits
     static std::u16string to_string(char value);    // both as numbers
     static std::u16string to_string(unsigned char value);

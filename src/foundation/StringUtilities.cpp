@@ -91,6 +91,15 @@ std::u16string CStringUtilities::BeforeFirstOf(std::u16string_view text, std::u1
     return std::u16string(text.substr(0, text.find_first_of(characters)));
 }
 
+std::vector<std::u16string> CStringUtilities::Split(std::u16string_view text,
+                                                    std::u16string_view separators) {
+    std::vector<std::u16string> parts;
+    for (size_t end; (end = text.find_first_of(separators)) != text.npos; text.remove_prefix(end + 1))
+        parts.emplace_back(text.substr(0, end));
+    parts.emplace_back(text);
+    return parts;
+}
+
 std::u16string CStringUtilities::Mid(std::u16string_view text, uint32_t start, uint32_t count) {
     if (uint64_t{start} + count > text.size()) return {};
     return std::u16string(text.substr(start, count));

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/com/Stream.h"
 
@@ -24,6 +25,8 @@ class CStringUtilities {
     static bool EndsWith(std::u16string_view text, std::u16string_view part);
     static std::u16string AfterLastOf(std::u16string_view text, std::u16string_view characters);
     static std::u16string BeforeFirstOf(std::u16string_view text, std::u16string_view characters);
+    // Between the separators there may be nothing: "1..2" has three parts.
+    static std::vector<std::u16string> Split(std::u16string_view text, std::u16string_view separators);
     static std::u16string Mid(std::u16string_view text, uint32_t start, uint32_t count);
 
     static void WriteToStream(std::u16string_view text, com_ptr<IStream> stream);

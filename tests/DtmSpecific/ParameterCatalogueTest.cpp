@@ -218,6 +218,7 @@ TEST(LanguageFile, HasATextForEachKeyInTheCodeAndNoOther) {
         EXPECT_TRUE(!isKey || isOther || all.contains(key)) << key;
     }
     for (const std::string& key : KeysIn(std::string_view(texts).substr(0, texts.find(kFirstHeading))))
-        EXPECT_TRUE(literals.contains(key) || key.starts_with("ERROR_TEXT_") || key.starts_with("DIGIT_"))
+        EXPECT_TRUE(literals.contains(key) || key.starts_with("ERROR_TEXT_") || key.starts_with("DIGIT_") ||
+                    key.starts_with("UI_TEXT_"))
             << key;
 }

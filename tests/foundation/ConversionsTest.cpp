@@ -48,6 +48,31 @@ TEST(Conversions, ParseIntegersInFixedWidths) {
     }
 }
 
+TEST(Conversions, ParseWholeNumbersOf64Bits) {
+    const struct {
+        std::u16string_view text;
+        std::string asInt64, asUInt64;
+    } cases[] = {
+        {u" 42\t", "42", "42"},
+        {u"+7", "7", "7"},
+        {u"-1", "-1", kFormat},
+        {u" -1", "-1", kFormat},
+        {u"-", "0", kFormat},
+        {u"4 2", kFormat, kFormat},
+        {u"0x10", kFormat, kFormat},
+        {u" ", kEmpty, kEmpty},
+        {u"-9223372036854775808", "-9223372036854775808", kFormat},
+        {u"9223372036854775808", kFormat, "9223372036854775808"},
+        {u"18446744073709551615", kFormat, "18446744073709551615"},
+        {u"18446744073709551616", kFormat, kFormat},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(text::ToUtf8(c.text));
+        EXPECT_EQ(Parse(CConversions::to_int64, c.text), c.asInt64);
+        EXPECT_EQ(Parse(CConversions::to_uint64, c.text), c.asUInt64);
+    }
+}
+
 TEST(Conversions, ParseDoublesAndBooleans) {
     EXPECT_EQ(CConversions::to_double(u" -1.5e3"), -1500.0);
     EXPECT_EQ(Parse(CConversions::to_double, u"1,5"), kFormat);
@@ -68,6 +93,8 @@ TEST(Conversions, PrintValuesByTheirOwnType) {
     EXPECT_EQ(CConversions::to_string(VARIANT_BOOL{1}), u"VARIANT_FALSE");
     EXPECT_EQ(CConversions::to_string(E_OUTOFMEMORY), u"-2147024882");
     EXPECT_EQ(CConversions::to_string(4294967295u), u"4294967295");
+    EXPECT_EQ(CConversions::to_string(std::numeric_limits<int64_t>::min()), u"-9223372036854775808");
+    EXPECT_EQ(CConversions::to_string(std::numeric_limits<uint64_t>::max()), u"18446744073709551615");
     EXPECT_EQ(CConversions::to_string('\xFF'), u"-1");
     EXPECT_EQ(CConversions::to_string(uint8_t{255}), u"255");
     EXPECT_EQ(CConversions::to_string(0.1), u"0.100000000000000006");

@@ -30,6 +30,8 @@ TEST(StringUtilities, FindAndCut) {
     EXPECT_EQ(Utilities::Mid(u"abc", 1, 2), u"bc");
     EXPECT_EQ(Utilities::Mid(u"abc", 1, 3), u"");
     EXPECT_EQ(Utilities::Mid(u"abc", 2, 0xFFFFFFFF), u"");
+    EXPECT_THAT(Utilities::Split(u"1..2,", u".,"), testing::ElementsAre(u"1", u"", u"2", u""));
+    EXPECT_THAT(Utilities::Split(u"", u"."), testing::ElementsAre(u""));
     EXPECT_EQ(JoinWithSlash(u"a/", u"b"), JoinWithSlash(u"a", u"b"));
 }
 

@@ -8,6 +8,7 @@
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/ParameterBase.h"
 #include "DeviceModel/parameters/ValueScope.h"
+#include "foundation/AutoFlag.h"
 #include "foundation/ControlNotifications.h"
 #include "foundation/DTMNotification.h"
 #include "foundation/Guards.h"

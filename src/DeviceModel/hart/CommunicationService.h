@@ -35,18 +35,6 @@ class CQuietEnd : public CBaseException {
     bool transferred_;
 };
 
-// On for its scope.
-class CAutoFlag {
-  public:
-    explicit CAutoFlag(std::atomic<bool>& flag) : flag_(flag) { flag_ = true; }
-    virtual ~CAutoFlag() { flag_ = false; }
-    CAutoFlag(const CAutoFlag&) = delete;
-    CAutoFlag& operator=(const CAutoFlag&) = delete;
-
-  private:
-    std::atomic<bool>& flag_;
-};
-
 class CCommunicationService : public ICommunication, public ICommandBasedCommunication {
   public:
     CCommunicationService(IParameters& parameters, ICommonServices& services, IDTMNotification* notification,

@@ -1,0 +1,28 @@
+#include "ui/TextProvider.h"
+
+#include "core/Bench.h"
+
+namespace {
+
+TEST(TextProvider, KnowsItsOwnTextsWithoutADtm) {
+    const CTextProvider texts;
+    EXPECT_EQ(texts.GetUiText(UiTexts::Administrator), u"Administrator");
+    EXPECT_EQ(texts.GetText(u"BUTTON_OPEN"), u"##BUTTON_OPEN");
+    EXPECT_EQ(texts.GetTextOrKey(u"Pravant"), u"Pravant");
+}
+
+TEST(TextProvider, PrefersTheWordsOfTheDtm) {
+    const Bench bench;
+    const auto site = bench.MakeSite();
+    ASSERT_TRUE(site->StartNew());
+    CTextProvider texts;
+    texts.SetBaseServices(site->GetDtm().As<IDTMBaseServices>());
+    EXPECT_EQ(texts.GetUiText(UiTexts::DataSetDiffers), u"The data set differs from the actuator");
+    EXPECT_EQ(texts.GetUiText(UiTexts::Modified), u"Modified");
+    EXPECT_EQ(texts.GetTextOrKey(u"ID_CATEGORY_OF_DEVICE"), u"Electric valve actuator");
+    EXPECT_EQ(texts.GetTextOrKey(u"Pravant"), u"Pravant");
+    texts.SetBaseServices(nullptr);
+    EXPECT_TRUE(site->ReleaseDtm());
+}
+
+}  // namespace
