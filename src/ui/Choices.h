@@ -13,7 +13,6 @@ struct CChoice {
     std::u16string tag;      // what the DTM gets
     bool isNull = false;     // stands for no choice at all
 
-    bool IsNull() const { return isNull; }
     friend bool operator==(const CChoice&, const CChoice&) = default;
 };
 

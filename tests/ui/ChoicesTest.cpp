@@ -10,14 +10,14 @@ CChoiceCollection Choices(std::vector<CChoice> choices) {
 
 TEST(Choices, AreSelectedByTagAndComparedByWhatTheyShow) {
     CChoiceCollection levels = Choices({{u"4 mA", u"0"}, {u"20 mA", u"1"}, {u"20 mA", u"1"}});
-    EXPECT_TRUE(levels.GetSelected().IsNull());
+    EXPECT_TRUE(levels.GetSelected().isNull);
     EXPECT_EQ(levels.SelectByTag(u"1"), 1);
     EXPECT_EQ(levels.GetSelected().caption, u"20 mA");
     EXPECT_EQ(levels, Choices({{u"4 mA", u"0"}, {u"20 mA", u"1"}, {u"20 mA", u"1"}}));
     EXPECT_NE(levels, Choices({{u"4 mA", u"0"}, {u"20 mA", u"1"}}));
     EXPECT_EQ(levels.SelectByTag(u"2"), -1);
-    EXPECT_TRUE(levels.GetSelected().IsNull());
-    EXPECT_TRUE(levels.GetAt(3).IsNull());
+    EXPECT_TRUE(levels.GetSelected().isNull);
+    EXPECT_TRUE(levels.GetAt(3).isNull);
 }
 
 TEST(Choices, GiveAnEnumerationItsCaption) {

@@ -1,6 +1,7 @@
 #include "ui/TextProvider.h"
 
 #include "core/Bench.h"
+#include "support/ComErrorOf.h"
 
 namespace {
 
@@ -23,6 +24,24 @@ TEST(TextProvider, PrefersTheWordsOfTheDtm) {
     EXPECT_EQ(texts.GetTextOrKey(u"Pravant"), u"Pravant");
     texts.SetBaseServices(nullptr);
     EXPECT_TRUE(site->ReleaseDtm());
+}
+
+class InfoServices : public ComObject<IDTMInfoServices> {
+  public:
+    HRESULT GetText(BSTR key, BSTR* text) override {
+        if (TextOf(key).empty()) return E_FAIL;
+        *text = _bstr_t(u"##unknown").Detach();
+        return S_OK;
+    }
+    HRESULT GetDTMInfo(BSTR*) override { return E_NOTIMPL; }
+};
+
+TEST(TextProvider, AsksTheInfoServicesOfAnotherDtm) {
+    CTextProvider texts;
+    texts.SetInfoServices(MakeObject<InfoServices>());
+    EXPECT_EQ(texts.GetText(u"KEY"), u"##unknown");
+    EXPECT_EQ(texts.GetTextOrKey(u"KEY"), u"KEY");
+    EXPECT_EQ(ComErrorOf([&] { texts.GetText(u""); }), E_FAIL);
 }
 
 }  // namespace
