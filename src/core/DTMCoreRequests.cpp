@@ -38,9 +38,8 @@ bool CDTMCore::RequestTransfer(const std::u16string& invokeId, ITransferService&
     return queue_.PushFront(std::make_unique<CommandRequest>(
         [this, invokeId, perform, isTold] {
             transfer_ = TransferState::Running;
-            const CBaseException error =
-                HoldErrors(u"CDTMCore::RequestTransfer", [&] { (work_.*perform)(invokeId); });
-            *isTold = !error.IsSet();
+            *isTold =
+                LogErrors(GetDeviceTag(), u"CDTMCore::RequestTransfer", [&] { (work_.*perform)(invokeId); });
             TransferState running = TransferState::Running;
             if (transfer_.compare_exchange_strong(running, TransferState::None)) return;
             CommitOfflineEdits();

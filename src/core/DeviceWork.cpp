@@ -141,6 +141,7 @@ bool CDeviceWork::CheckDeviceIdentity() {
     IIdentificationService* const service = model_.GetIdentificationService();
     if (service && service->IsExpectedDeviceTypeConnected() &&
         (acceptedConnection_ = access_.GetConnectionId()) != 0) {
+        acceptedSerialNumber_ = service->GetSerialNumber();
         identity_ = Identity::Accepted;
         controls.NotifyControl(ProgIds::OnlineUI, ControlNotification::IdentityCheckEnded, u"1");
         return true;
@@ -248,12 +249,14 @@ void CDeviceWork::ApplyModifedOnlineParameters() {
 }
 
 // One that the device doesn't take is passed over; the communication has told why. What never reached it
-// stays an edit, and so do the others when another device has answered meanwhile.
+// stays an edit, and so do the others when another device answers after that, even one of the same type.
 void CDeviceWork::WriteModifiedParameters(const std::vector<CPrimitiveParameter*>& parameters) {
+    const uint32_t serialNumber = acceptedSerialNumber_;
     int32_t position = 0;
-    for (CPrimitiveParameter* const parameter : parameters) {
+    for (const CPrimitiveParameter* const parameter : parameters) {
         ++position;
         if (!HasAcceptedDevice() && !CheckDeviceIdentity()) return;
+        if (acceptedSerialNumber_ != serialNumber) return;
         const CConnectionScope device(&access_, acceptedConnection_);
         const std::vector<uint8_t> before = Commit(*parameter);
         const CBaseException error = HoldErrors(u"CDeviceWork::WriteModifiedParameters", [&] {

@@ -75,4 +75,5 @@ class CDeviceWork {
     const CRequestQueue& queue_;
     std::atomic<Identity> identity_ = Identity::Unknown;
     std::atomic<uint32_t> acceptedConnection_ = 0;
+    uint32_t acceptedSerialNumber_ = 0;  // only for the worker
 };

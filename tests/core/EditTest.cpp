@@ -117,8 +117,16 @@ TEST_F(EditThreads, OnlineEditsAreForOneActuatorOnly) {
     EXPECT_EQ(Value(online, Setting::BreakoutTorque), "55");
     EXPECT_EQ(Value(online, Setting::PartialStroke), "20");
 
+    // One of the same type is another one, too.
     bench.actuator->Behave();
-    EXPECT_THAT(apply(), ElementsAre(0, 154, 155));
+    Misbehaviour sameType{.command = 0, .data = bench.actuator->Execute(0).data};
+    ++sameType.data->at(11);
+    bench.actuator->Misbehave({.command = 154, .times = 1, .losesConnection = true});
+    bench.actuator->Misbehave({.command = 0, .times = 1});
+    bench.actuator->Misbehave(sameType);
+    EXPECT_THAT(apply(), ElementsAre(0, 154, 0));
+
+    EXPECT_THAT(apply(), ElementsAre(154, 155));  // the user wants it all the same
     EXPECT_THAT(apply(), IsEmpty());
 }
 
@@ -136,6 +144,37 @@ TEST_F(EditThreads, ValuesThatGoTogetherKeepWhatWasEntered) {
     EXPECT_EQ(Value(offline, Setting::Tag), "FV-7");
     EXPECT_EQ(Value(offline, Setting::Date), date);
     EXPECT_EQ(Value(offline, Setting::Descriptor), "ISOLATING VALVE");
+}
+
+TEST_F(EditThreads, ReadingAllOnlineValuesCanBeCancelled) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    const auto upload = [&](std::u16string_view end) {
+        online.notifications.clear();
+        EXPECT_TRUE(online.Manage(EditCode::UploadConsistently));
+        return WaitFor(online, ControlNotification::ConsistencyStarted) &&
+               (end == u"success" || !online.Manage(EditCode::Cancel, u"CancelConsistencyUpload")) &&
+               WaitFor(online, ControlNotification::ConsistencyEnded, end);
+    };
+    bench.actuator->Misbehave({.command = 160, .times = 1, .delay = 200});
+    EXPECT_TRUE(upload(u"canceled"));
+    online.Manage(EditCode::Cancel, u"CancelConsistencyUpload");  // nothing runs
+    EXPECT_TRUE(upload(u"success"));
+}
+
+TEST_F(EditThreads, AFullQueueTakesNoMoreButWhatTheUserAppliesStillIs) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    VARIANT_BOOL done;
+    Dtm(site->GetDtm()).Services()->SetItem(_bstr_t(u"MaxNumberOfWorkerQueueItems").GetBSTR(), u"1", &done);
+    bench.actuator->Misbehave({.command = 0, .times = 1, .delay = 200});
+    online.Enter(Setting::PartialStroke, u"20");
+    EXPECT_TRUE(online.Manage(EditCode::UploadConsistently));
+    ASSERT_TRUE(WaitFor(online, ControlNotification::IdentityCheckStarted));
+    EXPECT_TRUE(online.Manage(EditCode::Read, u"44"));
+    EXPECT_FALSE(online.Manage(EditCode::Read, u"2"));
+    bench.actuator->Misbehave({.command = 155, .responseCode = ResponseCode::WriteProtected});
+    online.Manage(EditCode::Apply);
+    ASSERT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
+    EXPECT_TRUE(site->HasEvent("UserDialog"));  // says that it is write-protected
 }
 
 TEST_F(EditThreads, SingleValuesAreReadAndWrittenWhenAsked) {

@@ -13,6 +13,7 @@ namespace {
 constexpr uint32_t kAccessWait = 10000;  // milliseconds
 constexpr uint8_t kReadUniqueIdentifier = 0;
 constexpr std::array<uint32_t, 3> kIdentityPositions = {1, 2, 5};  // in the reply's data
+constexpr uint32_t kSerialNumber = 9;                              // three bytes
 
 }  // namespace
 
@@ -55,6 +56,9 @@ bool CHARTIdentificationService::CheckCommand0Response(std::u16string_view reply
     Identity found{};
     for (size_t i = 0; i < found.size(); ++i)
         found[i] = *data[kIdentityPositions[i]];
+    serialNumber_ = 0;
+    for (uint32_t i = kSerialNumber; i < std::min(kSerialNumber + 3, data.GetSize()); ++i)
+        serialNumber_ = serialNumber_ << 8 | *data[i];
     if (found == *expected_) return true;
 
     const Identity& expected = *expected_;

@@ -22,6 +22,7 @@ class CHARTIdentificationService : public IIdentificationService {
     // Holds the access to the device from the first question to the answer.
     bool IsExpectedDeviceTypeConnected() override;
     std::u16string GetErrorText() const override { return errorText_; }
+    uint32_t GetSerialNumber() const override { return serialNumber_; }
 
   private:
     using Identity = std::array<uint8_t, 3>;
@@ -32,5 +33,6 @@ class CHARTIdentificationService : public IIdentificationService {
     CHartAccessSynchron& access_;
     const Clock& clock_;
     std::optional<Identity> expected_;  // without one no device is the right one
-    std::u16string errorText_;          // of the last check; the general one when that found no reason
+    uint32_t serialNumber_ = 0;
+    std::u16string errorText_;  // of the last check; the general one when that found no reason
 };

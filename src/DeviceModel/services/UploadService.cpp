@@ -100,7 +100,8 @@ void CUploadService::Complete() {
     DataSet().GetBufferAdministration()->UpdateBeneathEdits(false);
 }
 
-// What the user has entered since the pass began. Updaters have changed values, too.
+// What the user has entered since the pass began. Updaters have changed values, too: to tell those apart, the
+// stored values become what the updaters make of them.
 std::vector<int32_t> CUploadService::FindEdits() const {
     IVirtualMemory& dataSet = DataSet();
     const CBinaryBuffer entered = *dataSet.GetBuffer(true);
