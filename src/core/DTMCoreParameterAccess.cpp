@@ -290,8 +290,10 @@ bool CDTMCore::QueueEditCommand(int32_t uiKind, int32_t code, const std::u16stri
         case EditCode::Write:
             return !isOnline || QueueWrite(ToId(data), u"", true);
         case EditCode::CancelReads:
-            if (isOnline) queue_.Remove(CommandRequest::Kind::Read);
-            ResetReadOptimizer();
+            if (isOnline) {
+                queue_.Remove(CommandRequest::Kind::Read);
+                ResetReadOptimizer();
+            }
             return true;
         case EditCode::CancelWrites:
             if (isOnline) queue_.Remove(CommandRequest::Kind::Write);
@@ -386,6 +388,7 @@ void CDTMCore::CommitOfflineEdits() {
 }
 
 void CDTMCore::DiscardModifiedParameters(MemoryKind kind) {
+    if (kind == MemoryKind::Offline && transfer_ == TransferState::AppliesEdits) return;  // they are applied
     bool isNamedByEdit = false;  // the DTM, which then gets the name back that its device has sent
     {
         const ValueScope scope(*model_.GetParameters());

@@ -109,7 +109,10 @@ TEST_F(TransferThreads, LeaveWhatTheUserEntersMeanwhile) {
         ASSERT_TRUE(Request(Upload, u"u"));
         WaitForCommand(slowCommand);
         offline.Enter(Setting::PartialStroke, u"20");
-        if (applies) offline.Manage(EditCode::Apply);
+        if (applies) {
+            offline.Manage(EditCode::Apply);
+            offline.Manage(EditCode::Discard);  // as a user interface that closes
+        }
         // What is applied goes into the data set after the transfer.
         ASSERT_TRUE(DtmSite::WaitUntil([&] {
             const auto end = std::ranges::find(site->events, "OnUploadFinished", &DtmEvent::name);
