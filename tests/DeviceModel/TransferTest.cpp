@@ -87,9 +87,6 @@ using TransferThreads = Transfer;
 TEST_F(Transfer, AnUploadFillsTheDataSetWithAsFewCommandsAsPossible) {
     dataSet.CreateWorkingCopy();
     Edit(12, 99);
-    EXPECT_TRUE(upload.HandleUnappliedData());
-    EXPECT_EQ(Saved(12), 0u);
-
     EXPECT_TRUE(upload.PerformUploadFromDevice(u"", isAborted));
     EXPECT_FALSE(isAborted);
     EXPECT_THAT(
@@ -136,43 +133,21 @@ TEST_F(Transfer, AnUploadThatDoesNotSucceedLeavesTheDataSetAsItWas) {
     Edit(10, 50);
     dataSet.CommitWorkingCopy();
     for (const Case& test : cases) {
-        answer = [&](int command, auto&) {
-            // The frame asks for the next upload already.
-            EXPECT_TRUE(upload.HandleUnappliedData());
-            return test.reply(command);
-        };
-        for (const bool isRequestedBefore : {true, false}) {
-            Edit(12, Saved(12) + 1);
-            const std::u16string before = Buffers();
-            if (isRequestedBefore) upload.HandleUnappliedData();
-            journal.Take();
-            EXPECT_FALSE(upload.PerformUploadFromDevice(u"", isAborted)) << test.what;
-            EXPECT_EQ(isAborted, test.aborted) << test.what;
-            EXPECT_EQ(TakeTransfer(), test.journal) << test.what;
-            EXPECT_EQ(Buffers(), before) << test.what;
-            EXPECT_EQ(parameters.GetCurrentKind(), MemoryKind::Online);
-        }
+        answer = [&](int command, auto&) { return test.reply(command); };
+        Edit(12, Saved(12) + 1);
+        const std::u16string before = Buffers();
+        journal.Take();
+        EXPECT_FALSE(upload.PerformUploadFromDevice(u"", isAborted)) << test.what;
+        EXPECT_EQ(isAborted, test.aborted) << test.what;
+        EXPECT_EQ(TakeTransfer(), test.journal) << test.what;
+        EXPECT_EQ(Buffers(), before) << test.what;
+        EXPECT_EQ(parameters.GetCurrentKind(), MemoryKind::Online);
     }
 }
 
-TEST_F(Transfer, EditsAroundAnUploadsRequestAreKeptApartFromTheDevicesValues) {
+TEST_F(Transfer, EditsAroundAnUploadAreKeptApartFromTheDevicesValues) {
     dataSet.CreateWorkingCopy();
-    Edit(12, 99);
-    const std::u16string before = Buffers();
-    answer = [](int command, auto& data) { return command == 2 ? LostOnTheBus() : Reply(command, data); };
-    upload.HandleUnappliedData();
-    upload.HandleUnappliedData();  // the user is impatient
-    EXPECT_FALSE(upload.PerformUploadFromDevice(u"", isAborted));
-    EXPECT_EQ(Buffers(), before);
-
-    upload.HandleUnappliedData();
-    Edit(11, 5);
-    dataSet.CommitWorkingCopy();
     Edit(10, 7);
-    const std::u16string edited = Buffers();
-    EXPECT_FALSE(upload.PerformUploadFromDevice(u"", isAborted));
-    EXPECT_EQ(Buffers(), edited);
-
     answer = [&](int command, auto& data) {
         if (command == 2) Edit(11, 9);
         return Reply(command, data);
@@ -180,8 +155,6 @@ TEST_F(Transfer, EditsAroundAnUploadsRequestAreKeptApartFromTheDevicesValues) {
     EXPECT_TRUE(upload.PerformUploadFromDevice(u"", isAborted));
     EXPECT_EQ(Buffers(), u"000A090C 000A0B0C");  // entered in between, and not applied yet
     answer = Reply;
-    upload.HandleUnappliedData();
-    Edit(10, 7);
     EXPECT_TRUE(upload.PerformUploadFromDevice(u"", isAborted));
     EXPECT_EQ(Buffers(), u"000A0B0C 000A0B0C");
 }
@@ -391,7 +364,6 @@ TEST_F(TransferThreads, UploadsAreWholeWhileTheFrameAsksAndCancels) {
     std::atomic<bool> isDone = false;
     const HANDLE frameThread = CreateThread([&] {
         for (int i = 0; !isDone; ++i) {
-            upload.HandleUnappliedData();
             upload.SetInvokeId(u"1");
             if (i % 3 == 0) upload.Abort(u"1");
         }

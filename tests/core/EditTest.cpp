@@ -186,6 +186,25 @@ TEST_F(EditThreads, SingleValuesAreReadAndWrittenWhenAsked) {
     EXPECT_TRUE(online.Manage(EditCode::Read, u"44"));
     ASSERT_TRUE(WaitFor(online, ControlNotification::ReceivedFromDevice, u"44"));
     EXPECT_EQ(Value(online, Setting::PartialStroke), "33");
+
+    // What is entered isn't applied yet: the value goes back as it was read.
+    online.Enter(Setting::PartialStroke, u"20");
+    bench.actuator->Execute(155, {34});
+    bench.actuator->TakeCommands();
+    online.notifications.clear();
+    EXPECT_TRUE(online.Manage(EditCode::Write, u"44"));
+    EXPECT_TRUE(online.Manage(EditCode::ExecuteCommand,
+                              u"<CommandIdentifier commandNumber='13' commandTransaction='0'/>"));
+    ASSERT_TRUE(WaitFor(online, ControlNotification::ReceivedFromDevice, u"207"));
+    EXPECT_THAT(bench.actuator->TakeCommands(), ElementsAre(155, 13));
+    EXPECT_EQ(bench.actuator->Execute(160).data.at(27), 33);
+
+    // Nobody connects for a value that is only shown.
+    bench.channel->EndConnections();
+    online.notifications.clear();
+    EXPECT_FALSE(online.ReadFromDevice(Setting::PartialStroke));
+    ASSERT_TRUE(WaitFor(online, ControlNotification::ReceivedFromDevice, u"44"));
+    EXPECT_THAT(text::ToUtf8(online.Describe(Setting::PartialStroke)), HasSubstr("available=\"0\""));
 }
 
 TEST_F(EditThreads, PrintingAsksOnlyTheActuatorItself) {
@@ -228,7 +247,7 @@ TEST_F(EditThreads, TheDtmIsCalledAsItsActuatorIs) {
     const Dtm dtm(site->GetDtm());
     ScriptedControl& online = Open(kOnlineFunction);
     online.Manage(EditCode::Read, u"2");
-    ASSERT_TRUE(WaitFor(online, ControlNotification::ReceivedFromDevice, u"2"));
+    ASSERT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnParameterChanged"); }));
     EXPECT_THAT(dtm.Info(), HasSubstr("tag=\"V-101\""));
     online.Enter(Setting::Tag, u"FV-7");
     EXPECT_THAT(dtm.Info(), HasSubstr("tag=\"FV-7\""));

@@ -92,7 +92,6 @@ bool Session::Transfer(const std::function<bool()>& work) {
 
 bool Session::Upload() {
     IUploadService& upload = *model_.GetUploadService();
-    if (!upload.HandleUnappliedData()) return false;
     upload.SetInvokeId(kInvokeId);
     bool aborted;
     return Transfer([&] { return upload.PerformUploadFromDevice(kInvokeId, aborted); });

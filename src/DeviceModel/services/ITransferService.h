@@ -14,8 +14,8 @@ class IIdentificationService {
 };
 
 // What an upload and a download have in common: both transfer a list of parameters, in its order. Call
-// HandleUnappliedData and SetInvokeId when the frame asks, then perform the transfer on the worker. Requests
-// may overtake each other, so each pass is told its id again when it starts.
+// SetInvokeId when the frame asks, then perform the transfer on the worker. Requests may overtake each other,
+// so each pass is told its id again when it starts.
 class ITransferService {
   public:
     virtual ~ITransferService() = default;
@@ -23,7 +23,6 @@ class ITransferService {
     virtual void RemoveItem(int32_t parameterId) = 0;  // the first of them
     virtual void ClearItems() = 0;
     virtual bool ContainsItem(int32_t parameterId) const = 0;
-    virtual bool HandleUnappliedData() = 0;  // true: the transfer may go ahead
     virtual void SetInvokeId(
         std::u16string_view invokeId) = 0;  // the transfer waits for its turn from now on
     // Any thread. Cancels the transfer of this id, running or still waiting, and no other.
@@ -32,12 +31,13 @@ class ITransferService {
 
 class IUploadService : public virtual ITransferService {
   public:
-    // False: the data set is as it was before.
+    // Drops unapplied edits. False: the data set is as it was before, and so are they.
     virtual bool PerformUploadFromDevice(std::u16string_view invokeId, bool& aborted) = 0;
 };
 
 class IDownloadService : public virtual ITransferService {
   public:
+    virtual bool HandleUnappliedData() = 0;  // before the request is taken; true: it may go ahead
     // True: the device took every value.
     virtual bool PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) = 0;
 };

@@ -88,11 +88,6 @@ void CTransferService::Abort(std::u16string_view invokeId) {
     if (waiting != waitingIds_.end()) waiting->second = true;
 }
 
-bool CTransferService::IsRunning() const {
-    CAutoLock lock(idLock_.GetCriticalSection());
-    return runningId_.has_value();
-}
-
 // The pass
 
 bool CTransferService::PerformPass(const Location& here, std::u16string_view invokeId, bool& aborted,

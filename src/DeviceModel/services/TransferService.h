@@ -72,7 +72,6 @@ class CTransferService : public virtual ITransferService {
 
     void ForgetPlannedReads() const;  // of the optimizer: whoever asks for them next has to send the command
     void ReportProgress(uint16_t percent) const;
-    bool IsRunning() const;
     const std::vector<int32_t>& GetItems() const { return items_; }
 
     const CUpDownLoadEnvironment environment_;

@@ -46,33 +46,15 @@ bool CUploadService::TransferParameter(int32_t parameterId) {
 // The data set before and after. Whatever touches its buffers does so in a scope, updaters included: they
 // write values too.
 
-bool CUploadService::HandleUnappliedData() {
-    const ValueScope scope(environment_.parameters);
-    // Half of the values are the running pass's by now, and it still needs its own image. The next pass does
-    // this by itself when it starts.
-    if (IsRunning()) return true;
-    // Nothing has happened since the last request: its image has the edits that were dropped then.
-    if (requestedImage_ && TakeBeforeImage() == afterRequest_) return true;
-    requestedImage_ = TakeBeforeImage();
-    IParameterBufferAdministration& buffers = *DataSet().GetBufferAdministration();
-    if (buffers.CompareWorkingCopy()) buffers.DiscardWorkingCopy();
-    afterRequest_ = TakeBeforeImage();
-    return true;
-}
-
-CUploadService::Image CUploadService::TakeBeforeImage() const {
-    const IVirtualMemory& dataSet = DataSet();
-    Image image{*dataSet.GetBuffer(true), *dataSet.GetBuffer(false), {}};
-    for (const CPrimitiveParameter* const value : GetValues(dataSet))
-        if (!value->IsValid()) image.invalid.insert(value->GetId());
-    return image;
-}
-
 void CUploadService::Begin() {
-    HandleUnappliedData();  // of now: the user may have gone on since the request
-    image_ = std::move(*requestedImage_);
-    requestedImage_.reset();
-    for (CPrimitiveParameter* const value : GetValues(DataSet()))
+    IVirtualMemory& dataSet = DataSet();
+    const std::vector<CPrimitiveParameter*> values = GetValues(dataSet);
+    image_ = {*dataSet.GetBuffer(true), *dataSet.GetBuffer(false), {}};
+    for (const CPrimitiveParameter* const value : values)
+        if (!value->IsValid()) image_.invalid.insert(value->GetId());
+    IParameterBufferAdministration& buffers = *dataSet.GetBufferAdministration();
+    if (buffers.CompareWorkingCopy()) buffers.DiscardWorkingCopy();
+    for (CPrimitiveParameter* const value : values)
         if (download_.ContainsItem(value->GetId())) value->SetValid(false);  // until it comes
 }
 

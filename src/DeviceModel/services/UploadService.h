@@ -1,10 +1,9 @@
 // Reads the listed parameters from the device into the data set. It succeeds when the device sent everything
 // that a download would write; other values that don't come are marked invalid. An upload that doesn't
-// succeed leaves the data set as it was when it was requested, edits that the user hadn't applied yet
-// included. What the user enters meanwhile stays an edit in any case.
+// succeed leaves the data set as it was before, edits that the user hadn't applied yet included. What the
+// user enters meanwhile stays an edit in any case.
 #pragma once
 
-#include <optional>
 #include <set>
 
 #include "DeviceModel/hart/CommandSelector.h"
@@ -19,20 +18,15 @@ class CUploadService : public CTransferService, public IUploadService {
                    const Clock& clock = SystemClock());
 
     bool PerformUploadFromDevice(std::u16string_view invokeId, bool& aborted) override;
-    bool HandleUnappliedData() override;  // drops unapplied edits without asking
 
   private:
     struct Image {
         CBinaryBuffer edited;
         CBinaryBuffer values;
         std::set<int32_t> invalid;  // parameters
-        bool operator==(const Image& other) const {
-            return edited.IsEqual(other.edited) && values.IsEqual(other.values) && invalid == other.invalid;
-        }
     };
 
     IVirtualMemory& DataSet() const;
-    Image TakeBeforeImage() const;
     void RequireDownloadedValues() const;
     std::vector<int32_t> FindEdits() const;
 
@@ -43,9 +37,7 @@ class CUploadService : public CTransferService, public IUploadService {
     void Publish(bool aborted) override;
 
     const ITransferService& download_;
-    std::optional<Image> requestedImage_;  // taken with the request, for the pass to come
-    Image afterRequest_;                   // what the request left
-    Image image_;                          // of the running pass
+    Image image_;  // before the running pass
 };
 
 // Sends no read command twice in a pass: parameters that come along with others aren't read by themselves.
