@@ -135,7 +135,7 @@ CProgressTicker::State CProgressTickerImpl::StopProgress(bool pumpMessages) {
     if (events_) events_->cancel.Set();
     while (IsRunActive()) {
         if (pumpMessages) PumpMessages();
-        SystemClock().Sleep(0);
+        SystemClock().Sleep(1);
     }
     return GetState();
 }

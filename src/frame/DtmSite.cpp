@@ -121,19 +121,21 @@ bool DtmSite::ReleaseDtm(uint32_t patience) {
 
 // ---- what the frame asks for
 
-template <class Request>
-bool DtmSite::Transfer(const Request& request, std::string_view finished, uint32_t patience) {
-    const _bstr_t invokeId(text::Format(u"transfer %d", ++lastInvokeId_));
+bool DtmSite::Request(TransferRequest transfer, std::u16string_view invokeId) {
     const auto parameter = dtm_.As<IDtmOnlineParameter>();
-    const auto end = [&] {
-        return std::ranges::find_if(events, [&](const DtmEvent& event) {
-            return event.name == finished && event.text == invokeId.view();
-        });
-    };
     return Agrees([&](auto* result) {
-               return ((*parameter).*request)(invokeId.GetBSTR(), _bstr_t().GetBSTR(), result);
-           }) &&
-           WaitUntil([&] { return end() != events.end(); }, patience) && end()->value == VARIANT_TRUE;
+        return ((*parameter).*transfer)(_bstr_t(invokeId).GetBSTR(), _bstr_t().GetBSTR(), result);
+    });
+}
+
+bool DtmSite::Transfer(TransferRequest request, std::string_view finished, uint32_t patience) {
+    const std::u16string invokeId = text::Format(u"transfer %d", ++lastInvokeId_);
+    const auto end = [&] {
+        return std::ranges::find_if(
+            events, [&](const DtmEvent& event) { return event.name == finished && event.text == invokeId; });
+    };
+    return Request(request, invokeId) && WaitUntil([&] { return end() != events.end(); }, patience) &&
+           end()->value == VARIANT_TRUE;
 }
 
 bool DtmSite::Upload(uint32_t patience) {

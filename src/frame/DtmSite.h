@@ -47,6 +47,10 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     bool Ask(HRESULT (IDtm::*step)(VARIANT_BOOL* result));
     void DropDtm() { dtm_ = nullptr; }
 
+    // The end comes as an event with the invoke id. False: the DTM refuses.
+    using TransferRequest = HRESULT (IDtmOnlineParameter::*)(BSTR invokeId, BSTR parameter,
+                                                             VARIANT_BOOL* result);
+    bool Request(TransferRequest transfer, std::u16string_view invokeId);
     // Each waits for the end.
     bool Upload(uint32_t patience = kPatience);
     bool Download(uint32_t patience = kPatience);
@@ -101,8 +105,7 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
   private:
     bool Create();
     bool Configure();
-    template <class Request>
-    bool Transfer(const Request& request, std::string_view finished, uint32_t patience);
+    bool Transfer(TransferRequest request, std::string_view finished, uint32_t patience);
     com_ptr<IDtmActiveXControl> OpenControlFor(const _bstr_t& functionCall);
     HRESULT Record(std::string_view name, BSTR text = nullptr, int32_t value = 0);
 

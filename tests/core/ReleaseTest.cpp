@@ -3,10 +3,13 @@
 #include <filesystem>
 #include <optional>
 #include <random>
+#include <set>
 
 #include "core/Bench.h"
 #include "core/DTMCore.h"
 #include "frame/ManualClock.h"
+#include "platform/files/Libraries.h"
+#include "platform/text/Format.h"
 
 namespace {
 
@@ -52,12 +55,7 @@ class DtmReleaseThreads : public testing::Test {
         EXPECT_TRUE(DtmSite::WaitUntil(threadsHaveEnded, kPatience));
     }
 
-    bool RequestUpload() {
-        VARIANT_BOOL isTaken = VARIANT_FALSE;
-        site->GetDtm().As<IDtmOnlineParameter>()->UploadRequest(_bstr_t(u"upload").GetBSTR(),
-                                                                _bstr_t().GetBSTR(), &isTaken);
-        return isTaken == VARIANT_TRUE;
-    }
+    bool RequestUpload() { return site->Request(&IDtmOnlineParameter::UploadRequest, u"upload"); }
 
     // A device method that waits for its user; the page is the answer to itself.
     std::u16string StartMethod(ScriptedControl& control, std::u16string_view name) {
@@ -246,6 +244,46 @@ TEST_F(DtmReleaseThreads, AnyOrderOfCallsEndsInARelease) {
         site->DropDtm();
         ExpectNoTrace();
     }
+}
+
+// Through the library, as in a plant.
+TEST(DtmCrowdThreads, UploadsSideBySideAndLeavesNoTrace) {
+    const Bench bench;
+    std::vector<com_ptr<DtmSite>> plant;
+    std::vector<std::shared_ptr<SimulatedActuator>> actuators;
+    for (int32_t i = 0; i < 100; ++i) {
+        plant.push_back(bench.MakeSite(text::Format(u"FV-%d", i)));
+        ASSERT_TRUE(plant.back()->StartNew());
+        actuators.push_back(std::make_shared<SimulatedActuator>());
+        wire::Bytes tag(21, 0x20);  // with descriptor and date
+        tag[0] = static_cast<uint8_t>(i);
+        actuators.back()->Execute(18, tag);
+        actuators.back()->TakeCommands();
+        ASSERT_TRUE(plant.back()->SetCommunication(
+            MakeObject<SimulatedChannel>(SimulatedLine{actuators.back()}).Get()));
+    }
+    for (const com_ptr<DtmSite>& site : plant)
+        EXPECT_TRUE(site->Request(&IDtmOnlineParameter::UploadRequest, u"all"));
+    std::set<std::string> dataSets;
+    std::set<std::vector<uint8_t>> conversations;
+    for (size_t i = 0; i < plant.size(); ++i) {
+        SCOPED_TRACE(i);
+        DtmSite& site = *plant[i];
+        const auto hasEnded = [&] { return site.HasEvent("OnUploadFinished"); };
+        EXPECT_TRUE(DtmSite::WaitUntil(hasEnded));
+        dataSets.insert(site.GetDataSet());
+        conversations.insert(actuators[i]->TakeCommands());
+    }
+    EXPECT_EQ(dataSets.size(), plant.size());
+    EXPECT_EQ(conversations.size(), 1u);
+    for (const com_ptr<DtmSite>& site : plant)
+        EXPECT_TRUE(site->Ask(&IDtm::PrepareToReleaseCommunication));
+    for (const com_ptr<DtmSite>& site : plant)
+        EXPECT_TRUE(site->ReleaseCommunication() && site->ReleaseDtm() && site->locks == 0);
+    EXPECT_TRUE(DtmSite::WaitUntil([] {
+        return files::FindFunction<HRESULT()>(GetLibraryFolder() + u"\\QX_Pravant_HART.so",
+                                              "DllCanUnloadNow")() == S_OK;
+    }));
 }
 
 }  // namespace
