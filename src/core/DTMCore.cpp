@@ -49,17 +49,23 @@ void CDTMCore::Callback_SetLanguage(std::u16string_view lcid) {
     CLanguageSupport& texts = *GetLanguageSupport();
     if (texts.GetLanguage() == lcid) return;
     const std::u16string path = CombinePath(moduleFolder_, u".\\NLS\\Language.xml");
-    const IXMLDOMDocument2Ptr file = GetXMLLoader()->LoadFromFile(path, false, GetNullNamespaceManager());
-    const auto isListed = [&](std::u16string_view code) {
-        return bool(file->selectSingleNode(u"//languages/language[@lcid='" + std::u16string(code) + u"']"));
+    const auto load = [&](std::u16string_view code) {  // false: it isn't listed, and nothing has changed
+        const CBaseException error = HoldErrors(u"CDTMCore::Callback_SetLanguage",
+                                                [&] { texts.SetLanguageFromFile(path, code, true); });
+        if (error.IsSet() && error.GetErrorCode() != ErrorCode::LanguageNotSupported) throw error;
+        return !error.IsSet();
     };
     std::u16string code(lcid);
-    if (!isListed(code)) code = CConversions::to_string(CConversions::to_uint(lcid, 10) & 0x3FF);
-    if (!isListed(code))
-        throw CBaseException(u"CDTMCore::Callback_SetLanguage", u"Language ID not supported", code);
-    if (texts.GetLanguage() == code) return;
-    if (code != english) texts.SetLanguageFromFile(path, english, true);
-    texts.SetLanguageFromFile(path, code, true);
+    if (!load(code)) {
+        code = CConversions::to_string(CConversions::to_uint(lcid, 10) & 0x3FF);
+        if (texts.GetLanguage() == code) return;
+        if (!load(code))
+            throw CBaseException(u"CDTMCore::Callback_SetLanguage", u"Language ID not supported", code);
+    }
+    if (code != english) {  // beneath it
+        load(english);
+        load(code);
+    }
     Frame().GetUIManager().NotifyAllControls(ControlNotification::DTMInfo, u"<DTMInfo languageChanged='1'/>");
 }
 
