@@ -4,6 +4,7 @@
 #include <optional>
 #include <random>
 #include <set>
+#include <thread>
 
 #include "core/Bench.h"
 #include "core/DTMCore.h"
@@ -14,6 +15,7 @@
 namespace {
 
 size_t CountThreads() {
+    std::thread([] {}).join();  // with the first one the thread sanitizer starts its own
     const std::filesystem::directory_iterator threads("/proc/self/task");
     return static_cast<size_t>(std::distance(begin(threads), end(threads)));
 }
