@@ -72,11 +72,8 @@ void CLogicalThreadLock::Unlock() {
 
 void PumpMessages() {
     const uint64_t end = GetQueueEnd();
-    for (MSG message; PeekMessage(message, end);) {
-        const bool isInput = (message.message >= WM_KEYFIRST && message.message <= WM_KEYLAST) ||
-                             (message.message >= WM_MOUSEFIRST && message.message <= WM_MOUSELAST);
-        if (!isInput) DispatchMessage(message);
-    }
+    for (MSG message; PeekMessage(message, end);)
+        if (!message.input) DispatchMessage(message);
 }
 
 uint32_t WaitForMultipleObjectsPumpingMessages(uint32_t count, const HANDLE* handles, bool waitAll,

@@ -6,6 +6,7 @@
 #include "foundation/GIT.h"
 #include "platform/com/Classes.h"
 #include "platform/threads/Clock.h"
+#include "platform/window/User.h"
 #include "support/ApartmentThread.h"
 #include "support/ErrorOf.h"
 #include "support/Runner.h"
@@ -187,10 +188,17 @@ TEST(PumpingWait, DispatchesMessagesButNoInputAndKeepsItsTime) {
         seen.push_back(message);
         return 0;
     });
-    for (const uint32_t message : {WM_KEYFIRST, WM_APP + 1, WM_MOUSEFIRST + 1})
-        PostMessage(window, message, 0, 0);
+    const HWND box = CreateWindow({u"EDIT", HWND::None, {0, 0, 100, 24}, WS_VISIBLE});
+    SetFocus(box);
+    User user;
+    user.Type(u"lost");
+    user.Click(box);
+    PostMessage(window, WM_APP + 1, 0, 0);
     PumpMessages();
     EXPECT_THAT(seen, ElementsAre(WM_APP + 1));
+    user.Run();
+    EXPECT_EQ(GetWindowText(box), u"");
+    DestroyWindow(box);
 
     const Threading::CEvent never(true, false);
     PostMessage(window, WM_APP, 0, 0);

@@ -55,7 +55,7 @@ bool PostMessage(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam) {
     const auto found = Windows().find(window);
     if (found == Windows().end()) return false;
     Thread& owner = *found->second.owner;
-    owner.messages.push_back({owner.arrivals++, {window, message, wParam, lParam}});
+    owner.messages.push_back({owner.arrivals++, {window, message, wParam, lParam, nullptr}});
     threads::SettleWaits();
     return true;
 }
@@ -79,6 +79,7 @@ LRESULT DefWindowProc(HWND window, uint32_t message, WPARAM, LPARAM) {
 
 bool DestroyWindow(HWND window) {
     Thread& thread = threads::CurrentThread();
+    if (thread.windows && !thread.windows->PrepareDestroy(window)) return false;
     Window destroyed;
     {
         const std::lock_guard lock(stateLock);
@@ -90,6 +91,7 @@ bool DestroyWindow(HWND window) {
     }
     // The window is unknown by now, so nothing can come after this.
     (*destroyed.procedure)(window, WM_NCDESTROY, 0, 0);
+    if (thread.windows) thread.windows->Forget(window);
     return true;
 }
 
@@ -105,6 +107,7 @@ void threads::ForgetWindows(const Thread& thread) {
 
 uint64_t GetQueueEnd() {
     const Thread& thread = threads::CurrentThread();
+    if (thread.windows) thread.windows->HasMessage();  // timers that are due count
     const std::lock_guard lock(stateLock);
     return thread.arrivals;
 }
@@ -119,21 +122,28 @@ bool PeekMessage(MSG& message, uint64_t end) {
             auto& calls = thread.calls;
             const uint64_t nextMessage = messages.empty() ? end : messages.front().number;
             const uint64_t nextCall = calls.empty() ? end : calls.front().number;
-            if (std::min(nextMessage, nextCall) >= end) return false;
+            if (std::min(nextMessage, nextCall) >= end) break;
             if (nextMessage < nextCall) {
                 message = messages.front().item;
                 messages.pop_front();
-                return true;
+            } else {
+                call = std::move(calls.front().item);
+                calls.pop_front();
             }
-            call = std::move(calls.front().item);
-            calls.pop_front();
+        }
+        if (!call) {
+            if (thread.windows) thread.windows->Filter(message);
+            return true;
         }
         call->Serve();
     }
+    return thread.windows && thread.windows->Take(message, end);
 }
 
 LRESULT DispatchMessage(const MSG& message) {
-    return SendMessage(message.window, message.message, message.wParam, message.lParam);
+    const Thread& thread = threads::CurrentThread();
+    return thread.windows ? thread.windows->Dispatch(message)
+                          : SendMessage(message.window, message.message, message.wParam, message.lParam);
 }
 
 uint32_t MsgWaitForMultipleObjects(uint32_t count, const HANDLE* handles, bool waitAll,

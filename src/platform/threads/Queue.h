@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 
 #include "platform/threads/Handles.h"
 
@@ -12,19 +13,15 @@ using LRESULT = intptr_t;
 
 inline constexpr uint32_t WM_CLOSE = 0x0010;
 inline constexpr uint32_t WM_NCDESTROY = 0x0082;
-inline constexpr uint32_t WM_KEYFIRST = 0x0100;
-inline constexpr uint32_t WM_KEYLAST = 0x0108;
 inline constexpr uint32_t WM_TIMER = 0x0113;
-inline constexpr uint32_t WM_MOUSEFIRST = 0x0200;
-inline constexpr uint32_t WM_MOUSELAST = 0x020D;
 inline constexpr uint32_t WM_APP = 0x8000;
 
-// A message window: never shown, belongs to the thread that made it. The number is never used again.
+// Belongs to the thread that made it. The number is never used again.
 enum class HWND : uint64_t { None = 0 };
 
 using WNDPROC = std::function<LRESULT(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam)>;
 
-HWND CreateMessageWindow(WNDPROC procedure);
+HWND CreateMessageWindow(WNDPROC procedure);            // never shown; for the others see window/Windows.h
 WNDPROC SetWindowProc(HWND window, WNDPROC procedure);  // returns the one before
 // From any thread; false: the window is gone.
 bool PostMessage(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam);
@@ -35,17 +32,21 @@ LRESULT DefWindowProc(HWND window, uint32_t message, WPARAM wParam, LPARAM lPara
 // Delivers WM_NCDESTROY as the last message; what is still queued for the window is dropped.
 bool DestroyWindow(HWND window);
 
+struct InputEvent;  // of window/Screen.h
+
 struct MSG {
-    HWND window;
-    uint32_t message;
-    WPARAM wParam;
-    LPARAM lParam;
+    HWND window = HWND::None;
+    uint32_t message = 0;
+    WPARAM wParam = 0;
+    LPARAM lParam = 0;
+    std::shared_ptr<const InputEvent> input = nullptr;  // what the user did; null: it comes from the program
 };
 
 // Where the calling thread's queue ends at this moment.
 uint64_t GetQueueEnd();
-// Takes the calling thread's next posted message; false: none stands before that end. Calls of other
-// apartments that stand before the message, or before the end, are served on the way.
+// Takes the calling thread's next message; false: none stands before that end. What was posted comes first,
+// then what its windows have: input, painting, timers. Calls of other apartments that stand before the
+// message, or before the end, are served on the way.
 bool PeekMessage(MSG& message, uint64_t end = GetQueueEnd());
 LRESULT DispatchMessage(const MSG& message);
 

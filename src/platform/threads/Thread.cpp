@@ -24,6 +24,7 @@ struct WaitInProgress {
     std::span<const HANDLE> handles;
     bool all;
     Until until;
+    Sleeper* sleeper = nullptr;
     std::optional<uint32_t> result{};
     std::condition_variable settled{};
 
@@ -45,6 +46,15 @@ struct WaitInProgress {
         return result.has_value();
     }
 
+    // Until it is settled, or something else might have happened.
+    void SleepUntil(Deadline deadline);
+    void Wake() {
+        if (sleeper)
+            sleeper->Wake();
+        else
+            settled.notify_one();
+    }
+
   private:
     uint32_t Take(const HANDLE& handle) { return handle->Take(thread) ? WAIT_ABANDONED_0 : WAIT_OBJECT_0; }
 
@@ -60,9 +70,28 @@ std::vector<WaitInProgress*>& WaitsInProgress() {
     return ProcessWide<std::vector<WaitInProgress*>>();
 }
 
+void WaitInProgress::SleepUntil(Deadline deadline) {
+    std::unique_lock lock(stateLock);
+    if (Settle()) return;
+    std::vector<WaitInProgress*>& waits = WaitsInProgress();
+    waits.push_back(this);
+    const auto ended = [&] { return result.has_value(); };
+    if (sleeper) {
+        lock.unlock();
+        sleeper->Sleep(deadline);
+        lock.lock();
+    } else if (deadline) {
+        settled.wait_until(lock, *deadline, ended);
+    } else {
+        settled.wait(lock, ended);
+    }
+    std::erase(waits, this);
+}
+
 void EndThread(void* ending) {
     const std::shared_ptr<Thread> thread = std::move(static_cast<Thread*>(ending)->self);
     ForgetWindows(*thread);
+    thread->windows.reset();
 
     // Dropped after the lock is released: that answers the callers.
     decltype(thread->calls) calls;
@@ -129,27 +158,43 @@ Deadline DeadlineIn(uint32_t milliseconds) {
     return std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
 }
 
+uint64_t NextArrival() {
+    Thread& thread = CurrentThread();
+    const std::lock_guard lock(stateLock);
+    return thread.arrivals++;
+}
+
 uint32_t Wait(std::span<const HANDLE> handles, bool all, Deadline deadline, Until until) {
     if (handles.size() > kMostHandles || std::ranges::count(handles, nullptr) > 0) return WAIT_FAILED;
 
-    WaitInProgress wait{CurrentThread(), handles, all, until};
-    std::unique_lock lock(stateLock);
-    if (!wait.Settle()) {
-        std::vector<WaitInProgress*>& waits = WaitsInProgress();
-        waits.push_back(&wait);
-        const auto ended = [&] { return wait.result.has_value(); };
-        if (deadline)
-            wait.settled.wait_until(lock, *deadline, ended);
-        else
-            wait.settled.wait(lock, ended);
-        std::erase(waits, &wait);
+    Thread& thread = CurrentThread();
+    WindowQueue* const windows = thread.windows.get();
+    const bool endsWithInput = windows && until == Until::AnyInput;
+    WaitInProgress wait{thread, handles, all, until};
+    {
+        const std::lock_guard lock(stateLock);
+        if (wait.Settle()) return *wait.result;
     }
-    return wait.result.value_or(WAIT_TIMEOUT);
+    for (;;) {
+        const Deadline timer = endsWithInput ? windows->GetNextTimer() : std::nullopt;
+        const Deadline end = timer && (!deadline || *timer < *deadline) ? timer : deadline;
+        if (windows) {
+            if (endsWithInput && (windows->HasMessage() || windows->Idle()))
+                return static_cast<uint32_t>(handles.size());
+            windows->BeforeSleep();
+            wait.sleeper = windows->GetSleeper();
+        }
+        wait.SleepUntil(end);
+        if (wait.result) return *wait.result;
+        if (deadline && std::chrono::steady_clock::now() >= *deadline &&
+            !(endsWithInput && windows->HasMessage()))
+            return WAIT_TIMEOUT;
+    }
 }
 
 void SettleWaits() {
     for (WaitInProgress* const wait : WaitsInProgress())
-        if (!wait->result && wait->Settle()) wait->settled.notify_one();
+        if (!wait->result && wait->Settle()) wait->Wake();
 }
 
 uint32_t WaitServingCalls(std::span<const HANDLE> handles, Deadline deadline) noexcept {

@@ -54,6 +54,33 @@ class QueuedCall {
     const Activity* const caller_;
 };
 
+using Deadline = std::optional<std::chrono::steady_clock::time_point>;  // none: wait for ever
+Deadline DeadlineIn(uint32_t milliseconds);
+
+// Where a thread sleeps whose windows are on a screen.
+class Sleeper {
+  public:
+    virtual ~Sleeper() = default;
+    virtual void Sleep(Deadline deadline) = 0;  // may end earlier, for any reason
+    virtual void Wake() = 0;                    // from any thread, with stateLock held
+};
+
+// What a thread's windows add to its queue. Only the thread itself calls it, without stateLock.
+class WindowQueue {
+  public:
+    virtual ~WindowQueue() = default;
+    virtual bool HasMessage() = 0;
+    virtual bool Take(MSG& message, uint64_t end) = 0;
+    virtual void Filter(MSG& message) = 0;  // of every message that is taken out
+    virtual LRESULT Dispatch(const MSG& message) = 0;
+    virtual bool PrepareDestroy(HWND window) = 0;  // false: that is under way
+    virtual void Forget(HWND window) = 0;
+    virtual void BeforeSleep() = 0;  // makes everything look as it is
+    virtual bool Idle() = 0;         // there is nothing to do; true: now there is
+    virtual Deadline GetNextTimer() = 0;
+    virtual Sleeper* GetSleeper() = 0;  // null: the thread sleeps as any other
+};
+
 struct Thread {
     // Messages and calls are one queue. They lie apart, with the number of their arrival, because a thread
     // that waits for a call takes the calls only.
@@ -72,6 +99,7 @@ struct Thread {
     // Only the thread itself uses these.
     uint32_t initialised = 0;
     bool multithreaded = false;
+    std::unique_ptr<WindowQueue> windows;  // null until it has some
 
     // Guarded by stateLock; what only the thread itself writes, it also reads without.
     std::shared_ptr<Thread> self;  // until the thread ends
@@ -87,8 +115,7 @@ void AdoptThread(const std::shared_ptr<Thread>& thread);  // the calling thread 
 Thread& CurrentThread();                                  // any thread has one from its first use on
 void ForgetWindows(const Thread& thread);                 // of a thread that ends
 
-using Deadline = std::optional<std::chrono::steady_clock::time_point>;  // none: wait for ever
-Deadline DeadlineIn(uint32_t milliseconds);
+uint64_t NextArrival();  // a number for something that joins the calling thread's queue
 
 // What in the calling thread's queue ends a wait.
 enum class Until { HandlesOnly, Call, AnyInput };

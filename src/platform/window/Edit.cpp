@@ -1,0 +1,184 @@
+#include "platform/window/Edit.h"
+
+#include <algorithm>
+
+#include "platform/text/Text.h"
+#include "platform/window/Desktop.h"
+
+namespace window {
+
+void Edit::SetText(std::u16string_view text) {
+    isModified_ = false;
+    if (GetText() == text) return;
+    Window::SetText(text);
+    Notify(EN_CHANGE);
+}
+
+void Edit::SetReadOnly(bool isReadOnly) {
+    SetStyle(isReadOnly ? GetStyle() | ES_READONLY : GetStyle() & ~ES_READONLY);
+    Invalidate();
+}
+
+Selection Edit::GetSelection() const {
+    if (wantedSelection_) return *wantedSelection_;
+    if (!GetDesktop()) return {};
+    const auto length = static_cast<int32_t>(GetText().size());
+    const Selection shown = GetDesktop()->GetScreen().GetSelection(*this);
+    return {std::min(shown.begin, length), std::min(shown.end, length)};
+}
+
+void Edit::SetSelection(Selection selection) {
+    const auto length = static_cast<int32_t>(GetText().size());
+    wantedSelection_ =
+        Selection{std::clamp(selection.begin, 0, length), std::clamp(selection.end, 0, length)};
+    Touch();
+}
+
+void Edit::Change(std::u16string_view text) {
+    Touch();
+    const std::u16string changed = HasStyle(ES_UPPERCASE) ? text::ToUpper(text) : std::u16string(text);
+    const bool isTooLong = std::ssize(changed) > limit_ && changed.size() > GetText().size();
+    if (IsReadOnly() || isTooLong || changed == GetText()) return;
+    Window::SetText(changed);
+    isModified_ = true;
+    Notify(EN_CHANGE);
+}
+
+void Edit::ReplaceSelection(std::u16string_view text) {
+    const Selection selection = GetSelection();
+    std::u16string changed = GetText();
+    const auto begin = static_cast<size_t>(selection.begin);
+    changed.erase(begin, static_cast<size_t>(selection.end - selection.begin));
+    const auto room = static_cast<size_t>(std::max<ptrdiff_t>(limit_ - std::ssize(changed), 0));
+    const std::u16string_view inserted = text.substr(0, room);
+    changed.insert(begin, inserted);
+    if (IsReadOnly()) return;
+    const auto caret = static_cast<int32_t>(begin + inserted.size());
+    wantedSelection_ = Selection{caret, caret};
+    Change(changed);
+}
+
+void Edit::Copy() {
+    const Selection selection = GetSelection();
+    const auto begin = static_cast<size_t>(selection.begin);
+    const auto length = static_cast<size_t>(selection.end - selection.begin);
+    if (length > 0 && !IsPassword()) SetClipboardText(GetText().substr(begin, length));
+}
+
+// The messages come first, so that a map can refuse them.
+bool Edit::HandleShortcut(uint32_t key) {
+    const bool control = ::IsKeyPressed(VK_CONTROL);
+    const bool shift = ::IsKeyPressed(VK_SHIFT);
+    const uint32_t message = (control && key == 'V') || (shift && key == VK_INSERT)     ? WM_PASTE
+                             : (control && key == 'C') || (control && key == VK_INSERT) ? WM_COPY
+                             : (control && key == 'X') || (shift && key == VK_DELETE)   ? WM_CUT
+                                                                                        : 0;
+    if (message) Send(message);
+    return message != 0;
+}
+
+LRESULT Edit::HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+        case WM_SETFOCUS:
+            Notify(EN_SETFOCUS);
+            return 0;
+        case WM_KILLFOCUS:
+            Notify(EN_KILLFOCUS);
+            return 0;
+        case WM_PASTE: {
+            const std::u16string text = GetClipboardText().value_or(u"");
+            ReplaceSelection(std::u16string_view(text).substr(0, text.find_first_of(u"\r\n")));
+            return 0;
+        }
+        case WM_COPY:
+        case WM_CUT:
+            Copy();
+            if (message == WM_CUT && !IsPassword()) ReplaceSelection({});
+            return 0;
+        case WM_CLEAR:
+            ReplaceSelection({});
+            return 0;
+        case WM_KEYDOWN:
+            if (wParam == VK_F1) break;
+            if (!HandleShortcut(static_cast<uint32_t>(wParam))) PassTyping(message, wParam);
+            return 0;
+        case WM_CHAR:
+            PassTyping(message, wParam);
+            return 0;
+        default:
+            break;
+    }
+    return Window::HandleMessage(message, wParam, lParam);
+}
+
+std::string Edit::DescribeState() const {
+    return std::string(IsReadOnly() ? "read-only" : "") + (isModified_ ? "modified" : "");
+}
+
+// ---- an address
+
+uint32_t AddressBox::GetAddress() const {
+    uint32_t address = 0;
+    for (const Window* const field : GetChildren()) {
+        uint32_t number = 0;
+        for (const char16_t digit : field->GetText())
+            number = number * 10 + (digit - u'0');
+        address = address << 8 | std::min(number, 255u);
+    }
+    return address;
+}
+
+void AddressBox::SetAddress(uint32_t address) {
+    const std::vector<Window*> fields = GetChildren();
+    for (size_t i = 0; i < fields.size(); ++i) {
+        const std::string number = std::to_string(address >> (24 - 8 * i) & 0xFF);
+        SetWindowText(fields[i]->GetHandle(), std::u16string(number.begin(), number.end()));
+        if (GetHandle() == HWND::None) return;
+    }
+}
+
+void AddressBox::GoOn(const Window& field) {
+    const auto next = std::ranges::find(GetChildren(), &field) + 1;
+    if (next >= GetChildren().end()) return;
+    const std::shared_ptr<Window> target = (*next)->shared_from_this();
+    GetDesktop()->SetFocus(target->GetHandle());
+    static_cast<Edit&>(*target).SetSelection({0, Edit::kNoLimit});
+}
+
+LRESULT AddressBox::HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_CREATE) {
+        SetExStyle(GetExStyle() | WS_EX_CONTROLPARENT);
+        for (uint32_t i = 0; i < 4; ++i)
+            CreateWindow({u"EDIT", GetHandle(), {}, WS_CHILD | WS_VISIBLE | WS_TABSTOP, 0, i + 1, u"0"});
+        OnResized();
+    }
+    if (message == WM_SETFOCUS && !GetChildren().empty())
+        GetDesktop()->SetFocus(GetChildren()[0]->GetHandle());
+    return Window::HandleMessage(message, wParam, lParam);
+}
+
+void AddressBox::OnResized() {
+    const std::vector<Window*> fields = GetChildren();
+    const auto count = static_cast<int32_t>(fields.size());
+    for (int32_t i = 0; i < count; ++i) {
+        const int32_t left = i * GetPlace().width / count;
+        fields[static_cast<size_t>(i)]->MoveTo(
+            {left, 0, (i + 1) * GetPlace().width / count - left, GetPlace().height});
+    }
+}
+
+LRESULT AddressField::HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam) {
+    if (message != WM_CHAR || wParam == VK_BACK) return Edit::HandleMessage(message, wParam, lParam);
+    AddressBox& box = static_cast<AddressBox&>(*GetParent());
+    const bool isDigit = wParam >= '0' && wParam <= '9';
+    if (wParam == '.' && !GetText().empty()) box.GoOn(*this);
+    if (!isDigit) return 0;
+    SetLimit(3);
+    Edit::HandleMessage(message, wParam, lParam);
+    if (GetHandle() == HWND::None || GetText().size() < 3) return 0;
+    if (GetText() > u"255") Change(u"255");
+    if (GetHandle() != HWND::None) box.GoOn(*this);
+    return 0;
+}
+
+}  // namespace window
