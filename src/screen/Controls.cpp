@@ -1,0 +1,162 @@
+#include <set>
+
+#include "platform/window/Edit.h"
+#include "screen/View.h"
+
+namespace screen {
+
+namespace {
+
+using window::Button;
+using window::Edit;
+using window::Static;
+using window::Window;
+
+// The input box that begins level with a text or an icon, which is then drawn in the middle of its height.
+const Window* FindBoxBeside(const Window& shown) {
+    static const std::set<std::u16string_view> boxes = {u"EDIT", u"COMBOBOX", u"SysDateTimePick32",
+                                                        u"SysIPAddress32"};
+    const Window* const parent = shown.GetParent();
+    if (!parent) return nullptr;
+    const auto found = std::ranges::find_if(parent->GetChildren(), [&](const Window* sibling) {
+        return sibling->GetPlace().y == shown.GetPlace().y && boxes.contains(sibling->GetClass());
+    });
+    return found == parent->GetChildren().end() ? nullptr : *found;
+}
+
+class StaticView final : public ViewOf<Static, QLabel> {
+  public:
+    explicit StaticView(QWidget* pane) : ViewOf(pane) { widget.setTextFormat(Qt::PlainText); }
+
+  protected:
+    QRect GetPixels(const Window& shown) const override {
+        QRect place = View::GetPixels(shown);
+        // A line of text is never cut, though its font may need more than the window has.
+        int least = shown.GetText().empty() ? 0 : widget.fontMetrics().height();
+        if (const Window* const box = FindBoxBeside(shown))
+            least = std::max(least, View::GetPixels(*box).height());
+        if (place.height() > 0) place.setHeight(std::max(place.height(), least));
+        return place;
+    }
+
+    void ShowClass(Static& shown) override {
+        const uint32_t type = shown.GetStyle() & SS_TYPEMASK;
+        if (type == SS_ETCHEDVERT) {
+            widget.setFrameShape(widget.width() > widget.height() ? QFrame::HLine : QFrame::VLine);
+            return;
+        }
+        int height = 0;
+        if (GetSize(shown.GetImage()) != Size()) {
+            if (image_ != shown.GetImage()) {
+                image_ = shown.GetImage();
+                widget.setPixmap(ToPixmap(image_, widget));
+            }
+            height = widget.height();
+        } else {
+            height = ShowText(shown);
+        }
+        const Window* const box = FindBoxBeside(shown);
+        const int room = box ? View::GetPixels(*box).height() : widget.height();
+        const bool isCentered = (box && height <= room) || shown.HasStyle(SS_CENTERIMAGE);
+        widget.setContentsMargins(0, 0, 0, isCentered ? std::max(widget.height() - room, 0) : 0);
+        widget.setAlignment((type == SS_RIGHT ? Qt::AlignRight : Qt::AlignLeft) |
+                            (isCentered ? Qt::AlignVCenter : Qt::AlignTop));
+    }
+
+  private:
+    // Gives the height that it takes.
+    int ShowText(const Static& shown) {
+        const QFontMetrics metrics = widget.fontMetrics();
+        QString text = ToQt(shown.GetText());
+        const bool isOneLine = shown.HasStyle(SS_ENDELLIPSIS) || widget.height() < 2 * metrics.lineSpacing();
+        if (isOneLine) text = metrics.elidedText(text, Qt::ElideRight, widget.width());
+        widget.setWordWrap(!isOneLine);
+        if (text != widget.text()) widget.setText(text);
+        return isOneLine ? metrics.height()
+                         : metrics.boundingRect(0, 0, widget.width(), 0, Qt::TextWordWrap, text).height();
+    }
+
+    Image image_;
+};
+
+template <class Widget>
+class ButtonView final : public ViewOf<Button, Widget> {
+  public:
+    explicit ButtonView(QWidget* pane) : ViewOf<Button, Widget>(pane) {
+        this->widget.setAutoExclusive(false);
+        QObject::connect(&this->widget, &QAbstractButton::clicked,
+                         [this] { this->template Append<Button>([](Button& button) { button.Click(); }); });
+    }
+
+  protected:
+    void ShowClass(Button& shown) override {
+        Widget& button = this->widget;
+        const QString text = WithoutMnemonics(shown.GetText());
+        if (text != button.text()) button.setText(text);
+        button.setChecked(shown.IsChecked());
+        if (image_ == shown.GetImage()) return;
+        image_ = shown.GetImage();
+        const Icon* const icon = std::get_if<Icon>(&image_);
+        button.setIcon(icon ? ToQt(*icon) : QIcon(ToPixmap(image_, button)));
+        const Size size = GetSize(image_);
+        button.setIconSize(ToPixels(Rect{0, 0, size.width, size.height}).size());
+    }
+
+  private:
+    Image image_;
+};
+
+std::unique_ptr<View> MakeButton(const Window& shown, QWidget* pane) {
+    const Button& button = static_cast<const Button&>(shown);
+    if (button.IsCheckBox()) return std::make_unique<ButtonView<QCheckBox>>(pane);
+    if (button.IsRadio()) return std::make_unique<ButtonView<QRadioButton>>(pane);
+    return std::make_unique<ButtonView<QPushButton>>(pane);
+}
+
+class EditView final : public ViewOf<Edit, QLineEdit> {
+  public:
+    explicit EditView(QWidget* pane) : ViewOf(pane) {
+        widget.setAcceptDrops(false);
+        widget.setTextMargins(ToPixels(2), 0, ToPixels(2), 0);
+    }
+
+    void PassKey(Window& target, QKeyEvent& key) override {
+        Edit& edit = static_cast<Edit&>(target);
+        if (key.key() == 0 && !edit.IsReadOnly())
+            widget.insert(key.text());
+        else if (key.key() != 0)
+            widget.event(&key);
+        const std::u16string text = FromQt(widget.text());
+        if (text == edit.GetText()) return;
+        edit.Change(text);
+    }
+
+  protected:
+    void ShowColors(const ControlColors& colors) override {
+        View::ShowColors(colors, QPalette::Base, QPalette::Text);
+    }
+
+    void ShowClass(Edit& shown) override {
+        widget.setReadOnly(shown.IsReadOnly());
+        widget.setEchoMode(shown.IsPassword() ? QLineEdit::Password : QLineEdit::Normal);
+        if (const QString text = ToQt(shown.GetText()); text != widget.text()) {
+            const int caret = widget.cursorPosition();
+            widget.setText(text);
+            widget.setCursorPosition(caret);
+        }
+        if (const auto wanted = shown.TakeWantedSelection()) {
+            widget.setCursorPosition(wanted->end);
+            if (wanted->begin != wanted->end) widget.setSelection(wanted->begin, wanted->end - wanted->begin);
+        }
+    }
+};
+
+}  // namespace
+
+const std::map<std::u16string_view, ViewMaker> kControls = {
+    {u"STATIC", MakeOne<StaticView>},
+    {u"BUTTON", MakeButton},
+    {u"EDIT", MakeOne<EditView>},
+};
+
+}  // namespace screen

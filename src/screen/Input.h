@@ -1,0 +1,34 @@
+// Turns what reaches the widgets into entries of the thread's queue.
+#pragma once
+
+#include "screen/View.h"
+
+namespace screen {
+
+class Input final : public QObject {
+  public:
+    Input();
+
+    void Watch(HWND window, View& view);
+    void Forget(const QObject& widget) { watched_.remove(&widget); }
+    bool Knows(const QObject& widget) const { return Find(&widget).view != nullptr; }
+
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+  private:
+    struct Watched {
+        HWND window = HWND::None;
+        View* view = nullptr;
+    };
+    // Of the widget or the nearest one around it, in the same window of the desktop.
+    Watched Find(const QObject* receiver) const;
+
+    bool TakeKey(const QObject& receiver, QKeyEvent& event);
+    bool TakeText(QObject& receiver, const QInputMethodEvent& event);
+    bool TakeMouse(const Watched& target, const QWidget& receiver, const QMouseEvent& event);
+    bool TakeOfTopLevel(const Watched& topLevel, QEvent& event);
+
+    QHash<const QObject*, Watched> watched_;
+};
+
+}  // namespace screen

@@ -1,0 +1,172 @@
+#include "screen/QtScreen.h"
+
+#include "screen/Input.h"
+#include "screen/Keys.h"
+
+namespace screen {
+
+using window::Desktop;
+using window::Window;
+
+namespace {
+
+// Without any display Qt would end the process, so there is always one that nobody sees.
+void ChoosePlatform() {
+    if (qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) return;
+    QByteArray platforms;
+    if (!qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")) platforms += "wayland;";
+    if (!qEnvironmentVariableIsEmpty("DISPLAY")) platforms += "xcb;";
+    qputenv("QT_QPA_PLATFORM", platforms + "offscreen");
+}
+
+std::unique_ptr<QApplication> MakeApplication(const Looks& looks) {
+    ChoosePlatform();
+    PrepareLooks(looks);
+    static int count = 1;  // Qt keeps a reference
+    static char name[] = "pravant";
+    static char* arguments[] = {name, nullptr};
+    auto application = std::make_unique<QApplication>(count, arguments);
+    QApplication::setQuitOnLastWindowClosed(false);
+    ApplyLooks(looks);
+    return application;
+}
+
+}  // namespace
+
+QtScreen::QtScreen(const Looks& looks)
+    : application_(MakeApplication(looks)), input_(std::make_unique<Input>()) {
+    Desktop::OfThread().SetScreen(this);
+}
+
+QtScreen::~QtScreen() {
+    Desktop::OfThread().SetScreen(nullptr);
+    for (const auto& [window, view] : views_)
+        input_->Forget(view->GetWidget());
+    views_.clear();
+}
+
+QWidget* QtScreen::FindWidget(HWND window) const {
+    const auto found = views_.find(window);
+    return found == views_.end() ? nullptr : &found->second->GetWidget();
+}
+
+QtScreen::TopLevel QtScreen::GetTopLevel(HWND window) const {
+    const std::shared_ptr<Window> shown = window::Find(window);
+    const Window* top = shown.get();
+    while (top && top->GetParent())
+        top = top->GetParent();
+    if (!top) return {};
+    return {FindWidget(top->GetHandle()), top->GetPlace().TopLeft()};
+}
+
+bool QtScreen::IsSeen() const {
+    return QGuiApplication::platformName() != "offscreen" || Desktop::OfThread().HasUser();
+}
+
+// ---- windows
+
+void QtScreen::Show(Window& shown) {
+    const HWND window = shown.GetHandle();
+    auto found = views_.find(window);
+    const bool isVisible = shown.HasStyle(WS_VISIBLE);
+    if (found == views_.end()) {
+        if (!isVisible) return;
+        const auto above = shown.GetParent() ? views_.find(shown.GetParent()->GetHandle()) : views_.end();
+        if (shown.GetParent() && above == views_.end()) return;
+        std::unique_ptr<View> made = MakeView(shown, shown.GetParent() ? &above->second->GetPane() : nullptr);
+        if (!made) return;
+        found = views_.emplace(window, std::move(made)).first;
+        input_->Watch(window, *found->second);
+    }
+    View& view = *found->second;
+    view.Show(shown);
+    if (view.GetWidget().isVisibleTo(view.GetWidget().parentWidget()) == isVisible) return;
+    isVisible ? revealed_.push_back(window) : view.GetWidget().hide();
+}
+
+void QtScreen::Drop(HWND dropped) {
+    const auto found = views_.find(dropped);
+    if (found == views_.end()) return;
+    input_->Forget(found->second->GetWidget());
+    views_.erase(found);
+}
+
+void QtScreen::ShowFocus(HWND focused) {
+    // Children first: what becomes visible with its parent is laid out and drawn once.
+    for (; !revealed_.empty(); revealed_.pop_back())
+        if (QWidget* const widget = FindWidget(revealed_.back())) widget->show();
+    if (QApplication::activePopupWidget()) return;
+    QWidget* const widget = FindWidget(focused);
+    QWidget* const before = QApplication::focusWidget();
+    if (widget && !widget->hasFocus())
+        widget->setFocus(Qt::OtherFocusReason);
+    else if (!widget && before && input_->Knows(*before))
+        before->clearFocus();
+}
+
+void QtScreen::SetCursor(HWND below, Cursor cursor) {
+    const auto found = views_.find(below);
+    if (found != views_.end()) found->second->ShowCursor(cursor);
+}
+
+void QtScreen::PassKey(Window& target, const window::KeyPress& key) {
+    const auto found = views_.find(target.GetHandle());
+    if (found != views_.end()) found->second->PassKey(target, *ToQt(key));
+}
+
+window::Selection QtScreen::GetSelection(const window::Edit& edit) {
+    const auto* const widget = qobject_cast<const QLineEdit*>(FindWidget(edit.GetHandle()));
+    if (!widget) return {};
+    if (!widget->hasSelectedText()) return {widget->cursorPosition(), widget->cursorPosition()};
+    return {widget->selectionStart(), widget->selectionEnd()};
+}
+
+// ---- the desktop
+
+Size QtScreen::Measure(std::u16string_view text, const Font& font) {
+    const QFontMetricsF metrics(ToQt(font));
+    return {ToUnits(std::ceil(metrics.horizontalAdvance(ToQt(text)))), ToUnits(std::ceil(metrics.height()))};
+}
+
+COLORREF QtScreen::GetColor(int32_t index) {
+    return screen::GetColor(index);
+}
+
+std::optional<std::u16string> QtScreen::GetClipboardText() {
+    const QMimeData* const content = QGuiApplication::clipboard()->mimeData();
+    if (!content || !content->hasText()) return std::nullopt;
+    return FromQt(content->text());
+}
+
+void QtScreen::SetClipboardText(std::u16string_view text) {
+    QGuiApplication::clipboard()->setText(ToQt(text));
+}
+
+bool QtScreen::OpenLink(const std::string& url) {
+    return QGuiApplication::platformName() != "offscreen" &&
+           QDesktopServices::openUrl(QUrl(QString::fromStdString(url)));
+}
+
+bool QtScreen::SavePicture(Window& shown, const std::string& path) {
+    QWidget* const widget = FindWidget(shown.GetHandle());
+    return widget && widget->grab().save(QString::fromStdString(path), "PNG");
+}
+
+// ---- sleeping
+
+void QtScreen::Sleep(threads::Deadline deadline) {
+    QTimer alarm;  // ends the sleep
+    if (deadline) {
+        const auto left =
+            std::chrono::ceil<std::chrono::milliseconds>(*deadline - std::chrono::steady_clock::now());
+        alarm.setTimerType(Qt::PreciseTimer);
+        alarm.start(std::max(left, std::chrono::milliseconds(0)));
+    }
+    QAbstractEventDispatcher::instance()->processEvents(QEventLoop::WaitForMoreEvents);
+}
+
+void QtScreen::Wake() {
+    QAbstractEventDispatcher::instance(application_->thread())->wakeUp();
+}
+
+}  // namespace screen
