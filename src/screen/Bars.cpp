@@ -4,8 +4,139 @@
 
 namespace screen {
 
-namespace {}  // namespace
+namespace {
 
-const std::map<std::u16string_view, ViewMaker> kBars = {};
+using window::StatusBar;
+using window::StatusPane;
+using window::Toolbar;
+using window::ToolButton;
+
+bool AreAlike(const ToolButton& a, const ToolButton& b) {
+    return a.id == b.id && a.icon == b.icon && a.isCheck == b.isCheck && a.text == b.text;
+}
+
+class ToolbarView final : public ViewOf<Toolbar, QWidget> {
+  public:
+    explicit ToolbarView(QWidget* pane) : ViewOf(pane), row_(&widget) {
+        row_.setContentsMargins(ToPixels(4), 0, ToPixels(4), 0);
+        row_.setSpacing(ToPixels(2));
+        row_.addStretch();
+    }
+
+    void ShowTip(QPoint at) override {
+        const QWidget* const below = widget.childAt(widget.mapFromGlobal(at));
+        const auto button = std::ranges::find(widgets_, below);
+        if (!below || button == widgets_.end()) return;
+        const uint32_t id = buttons_[static_cast<size_t>(button - widgets_.begin())].id;
+        Append<Toolbar>([=, owner = &widget](Toolbar& toolbar) {
+            QToolTip::showText(at, AsMarkup(toolbar.AskForTip(id)), owner);
+        });
+    }
+
+  protected:
+    void ShowClass(Toolbar& shown) override {
+        const std::vector<ToolButton>& buttons = shown.GetButtons();
+        if (!std::ranges::equal(buttons, buttons_, AreAlike)) Rebuild(buttons);
+        buttons_ = buttons;
+        for (size_t i = 0; i < buttons.size(); ++i) {
+            auto* const button = qobject_cast<QToolButton*>(widgets_[i]);
+            if (!button) continue;
+            button->setEnabled(buttons[i].isEnabled);
+            button->setChecked(buttons[i].isChecked);
+        }
+    }
+
+  private:
+    void Rebuild(const std::vector<ToolButton>& buttons) {
+        qDeleteAll(std::exchange(widgets_, {}));
+        for (const ToolButton& button : buttons) {
+            row_.insertWidget(static_cast<int>(widgets_.size()),
+                              button.id == 0 ? MakeLine() : MakeButton(button));
+            widgets_.push_back(row_.itemAt(static_cast<int>(widgets_.size()))->widget());
+        }
+    }
+
+    QWidget* MakeLine() {
+        auto* const line = new QFrame(&widget);
+        line->setFrameStyle(QFrame::VLine | QFrame::Sunken);
+        line->setFixedHeight(ToPixels(16));
+        return line;
+    }
+
+    QWidget* MakeButton(const ToolButton& shown) {
+        auto* const button = new QToolButton(&widget);
+        button->setAutoRaise(true);
+        button->setFocusPolicy(Qt::NoFocus);
+        button->setCheckable(shown.isCheck);
+        button->setIcon(ToQt(shown.icon));
+        button->setIconSize({ToPixels(16), ToPixels(16)});
+        button->setText(WithoutMnemonics(shown.text));
+        button->setToolButtonStyle(shown.text.empty() ? Qt::ToolButtonIconOnly
+                                                      : Qt::ToolButtonTextBesideIcon);
+        button->setMinimumSize(ToPixels(24), ToPixels(24));
+        QObject::connect(button, &QToolButton::clicked, [this, id = shown.id] {
+            Append<Toolbar>([=](Toolbar& toolbar) { toolbar.Press(id); });
+        });
+        return button;
+    }
+
+    QHBoxLayout row_;
+    std::vector<ToolButton> buttons_;
+    std::vector<QWidget*> widgets_;  // one for each
+};
+
+// ---- status bar
+
+class PaneRow final : public QWidget {
+  public:
+    using QWidget::QWidget;
+    std::vector<std::pair<QRect, StatusPane>> panes;
+
+  protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        const QColor line = palette().color(QPalette::Mid);
+        painter.fillRect(0, 0, width(), 1, line);
+        const int margin = ToPixels(4);
+        for (const auto& [place, pane] : panes) {
+            if (place.left() > 0)
+                painter.fillRect(place.left() - 1, ToPixels(4), 1, height() - 2 * ToPixels(4), line);
+            QRect inside = place.adjusted(margin, 1, -margin, 0);
+            if (pane.icon) {
+                const int size = ToPixels(pane.icon.size.width);
+                ToQt(pane.icon).paint(&painter, {inside.left(), inside.center().y() - size / 2, size, size});
+                inside.setLeft(inside.left() + size + margin);
+            }
+            painter.drawText(inside, Qt::AlignVCenter | Qt::TextSingleLine,
+                             fontMetrics().elidedText(ToQt(pane.text), Qt::ElideRight, inside.width()));
+        }
+    }
+};
+
+class StatusBarView final : public ViewOf<StatusBar, PaneRow> {
+  public:
+    explicit StatusBarView(QWidget* pane) : ViewOf(pane) {}
+
+    void ShowTip(QPoint at) override {
+        for (const auto& [place, pane] : widget.panes)
+            if (place.contains(widget.mapFromGlobal(at)))
+                QToolTip::showText(at, AsMarkup(pane.tip), &widget, place);
+    }
+
+  protected:
+    void ShowClass(StatusBar& shown) override {
+        widget.panes.clear();
+        for (size_t i = 0; i < shown.GetPanes().size(); ++i)
+            widget.panes.emplace_back(ToPixels(shown.GetPaneRect(i)), shown.GetPane(i));
+        widget.update();
+    }
+};
+
+}  // namespace
+
+const std::map<std::u16string_view, ViewMaker> kBars = {
+    {u"ToolbarWindow32", MakeOne<ToolbarView>},
+    {u"msctls_statusbar32", MakeOne<StatusBarView>},
+};
 
 }  // namespace screen

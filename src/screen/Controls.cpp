@@ -137,6 +137,9 @@ class EditView final : public ViewOf<Edit, QLineEdit> {
     }
 
     void ShowClass(Edit& shown) override {
+        const bool isField = dynamic_cast<window::AddressField*>(&shown);
+        widget.setFrame(!isField);
+        widget.setAlignment(isField ? Qt::AlignHCenter : Qt::AlignLeft);
         widget.setReadOnly(shown.IsReadOnly());
         widget.setEchoMode(shown.IsPassword() ? QLineEdit::Password : QLineEdit::Normal);
         if (const QString text = ToQt(shown.GetText()); text != widget.text()) {
@@ -151,12 +154,141 @@ class EditView final : public ViewOf<Edit, QLineEdit> {
     }
 };
 
+// ---- an address: a box around four frameless fields
+
+class FieldFrame final : public QFrame {
+  public:
+    using QFrame::QFrame;
+
+  protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        QStyleOptionFrame option;
+        option.initFrom(this);
+        option.state |= QStyle::State_Sunken;
+        option.state.setFlag(QStyle::State_HasFocus, isAncestorOf(QApplication::focusWidget()));
+        option.lineWidth = 1;
+        style()->drawPrimitive(QStyle::PE_PanelLineEdit, &option, &painter, this);
+        for (int i = 1; i < 4; ++i)
+            painter.drawText(QRect(width() * i / 4 - 4, 0, 8, height()), Qt::AlignCenter, ".");
+    }
+};
+
+class AddressView final : public ViewOf<window::AddressBox, FieldFrame> {
+  public:
+    explicit AddressView(QWidget* pane) : ViewOf(pane) {}
+
+  protected:
+    void ShowClass(window::AddressBox&) override {}
+};
+
+// ---- progress, dates, tabs
+
+class ProgressView final : public ViewOf<window::ProgressBar, QProgressBar> {
+  public:
+    explicit ProgressView(QWidget* pane) : ViewOf(pane) { widget.setTextVisible(false); }
+
+  protected:
+    void ShowClass(window::ProgressBar& shown) override {
+        widget.setOrientation(shown.HasStyle(PBS_VERTICAL) ? Qt::Vertical : Qt::Horizontal);
+        widget.setRange(shown.GetMinimum(), shown.GetMaximum());
+        widget.setValue(shown.GetPosition());
+    }
+};
+
+class DateView final : public ViewOf<window::DatePicker, QDateEdit> {
+  public:
+    explicit DateView(QWidget* pane) : ViewOf(pane) {
+        widget.setCalendarPopup(true);
+        QCalendarWidget* const calendar = widget.calendarWidget();
+        calendar->parentWidget()->installEventFilter(&closing_);
+        closing_.onClosed = [this] {
+            Append<window::DatePicker>([](window::DatePicker& box) { box.CloseCalendar(); });
+        };
+        for (const auto picked : {&QCalendarWidget::clicked, &QCalendarWidget::activated})
+            QObject::connect(calendar, picked, [this](const QDate& date) {
+                Append<window::DatePicker>([=](window::DatePicker& box) {
+                    if (date != ToDate(box)) box.Change(ToTime(date));
+                });
+            });
+    }
+
+    void PassKey(Window& target, QKeyEvent& key) override {
+        widget.event(&key);
+        auto& picker = static_cast<window::DatePicker&>(target);
+        if (widget.date() != ToDate(picker)) picker.Change(ToTime(widget.date()));
+    }
+
+  protected:
+    void ShowColors(const ControlColors& colors) override {
+        View::ShowColors(colors, QPalette::Base, QPalette::Text);
+    }
+
+    void ShowClass(window::DatePicker& shown) override {
+        if (const QDate date = ToDate(shown); date != widget.date()) widget.setDate(date);
+    }
+
+  private:
+    static QDate ToDate(const window::DatePicker& picker) {
+        const SYSTEMTIME& date = picker.GetDate();
+        return {date.wYear, date.wMonth, date.wDay};
+    }
+    static SYSTEMTIME ToTime(const QDate& date) {
+        return {.wYear = static_cast<uint16_t>(date.year()),
+                .wMonth = static_cast<uint16_t>(date.month()),
+                .wDay = static_cast<uint16_t>(date.day())};
+    }
+
+    struct Closing : QObject {
+        std::function<void()> onClosed;
+        bool eventFilter(QObject*, QEvent* event) override {
+            if (event->type() == QEvent::Hide) onClosed();
+            return false;
+        }
+    };
+    Closing closing_;
+};
+
+class TabsView final : public ViewOf<window::TabControl, QWidget> {
+  public:
+    explicit TabsView(QWidget* pane) : ViewOf(pane), tabs_(&widget) {
+        tabs_.setDocumentMode(true);
+        tabs_.setExpanding(false);
+        tabs_.setFocusPolicy(Qt::NoFocus);
+        widget.setFocusProxy(&tabs_);
+        QObject::connect(&tabs_, &QTabBar::tabBarClicked, [this](int index) {
+            Append<window::TabControl>([=](window::TabControl& tabs) { tabs.Pick(index); });
+        });
+    }
+
+  protected:
+    void ShowClass(window::TabControl& shown) override {
+        const std::vector<std::u16string>& labels = shown.GetLabels();
+        while (tabs_.count() > std::ssize(labels))
+            tabs_.removeTab(tabs_.count() - 1);
+        for (int i = 0; i < std::ssize(labels); ++i) {
+            const QString label = WithoutMnemonics(labels[static_cast<size_t>(i)]);
+            if (i == tabs_.count()) tabs_.addTab(label);
+            if (tabs_.tabText(i) != label) tabs_.setTabText(i, label);
+        }
+        tabs_.setCurrentIndex(shown.GetCurSel());
+        tabs_.setGeometry(0, 0, widget.width(), ToPixels(window::TabControl::kRowHeight));
+    }
+
+  private:
+    QTabBar tabs_;
+};
+
 }  // namespace
 
 const std::map<std::u16string_view, ViewMaker> kControls = {
     {u"STATIC", MakeOne<StaticView>},
     {u"BUTTON", MakeButton},
     {u"EDIT", MakeOne<EditView>},
+    {u"SysIPAddress32", MakeOne<AddressView>},
+    {u"msctls_progress32", MakeOne<ProgressView>},
+    {u"SysDateTimePick32", MakeOne<DateView>},
+    {u"SysTabControl32", MakeOne<TabsView>},
 };
 
 }  // namespace screen

@@ -11,6 +11,7 @@ class Input final : public QObject {
 
     void Watch(HWND window, View& view);
     void Forget(const QObject& widget) { watched_.remove(&widget); }
+    bool IsWatched(const QObject& widget) const { return watched_.contains(&widget); }
     bool Knows(const QObject& widget) const { return Find(&widget).view != nullptr; }
 
     bool eventFilter(QObject* receiver, QEvent* event) override;

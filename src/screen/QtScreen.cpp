@@ -40,9 +40,8 @@ QtScreen::QtScreen(const Looks& looks)
 
 QtScreen::~QtScreen() {
     Desktop::OfThread().SetScreen(nullptr);
-    for (const auto& [window, view] : views_)
-        input_->Forget(view->GetWidget());
-    views_.clear();
+    while (!views_.empty())
+        Drop(views_.begin()->first);
 }
 
 QWidget* QtScreen::FindWidget(HWND window) const {
@@ -88,6 +87,9 @@ void QtScreen::Drop(HWND dropped) {
     const auto found = views_.find(dropped);
     if (found == views_.end()) return;
     input_->Forget(found->second->GetWidget());
+    // A child whose own end is under way still has its widget.
+    for (QObject* const child : QObjectList(found->second->GetPane().children()))
+        if (input_->IsWatched(*child)) static_cast<QWidget*>(child)->setParent(nullptr);
     views_.erase(found);
 }
 

@@ -50,12 +50,12 @@ void View::Show(window::Window& shown) {
 }
 
 void View::Draw() const {
-    QPainter painter(widget_);
+    QPainter painter(widget_.get());
     Replay(drawing_, painter);
 }
 
 void View::ShowTip(QPoint at) {
-    QToolTip::showText(at, AsMarkup(tip_), widget_);
+    QToolTip::showText(at, AsMarkup(tip_), widget_.get());
 }
 
 void View::ShowCursor(Cursor cursor) {

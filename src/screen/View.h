@@ -10,12 +10,12 @@ namespace screen {
 class View {
   public:
     explicit View(QWidget* widget) : widget_(widget) {}
-    virtual ~View() { delete widget_; }
+    virtual ~View() = default;
     View(const View&) = delete;
     View& operator=(const View&) = delete;
 
     QWidget& GetWidget() const { return *widget_; }
-    virtual QWidget& GetPane() const { return *widget_; }  // has the widgets of the window's children
+    virtual QWidget& GetPane() { return *widget_; }  // has the widgets of the window's children
 
     void Show(window::Window& shown);
     bool DrawsItself() const { return !drawing_.empty(); }
@@ -43,7 +43,7 @@ class View {
     }
 
   private:
-    const QPointer<QWidget> widget_;  // goes with its parent, too
+    const std::unique_ptr<QWidget> widget_;
     HWND window_ = HWND::None;
     bool isShowing_ = false;
     QRect place_;
