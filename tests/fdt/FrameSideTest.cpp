@@ -1,9 +1,14 @@
 #include "fdt/FrameSide.h"
 
+#include <algorithm>
+#include <thread>
+
 #include "contracts/DtmParameter.h"
 #include "fdt/documents/AuditTrailEvent.h"
+#include "fdt/dtm/DTMBase.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
+#include "platform/com/Classes.h"
 #include "support/ErrorOf.h"
 #include "support/FrameSchemas.h"
 #include "support/GlobalLog.h"
@@ -126,6 +131,20 @@ TEST(FrameEventsThreads, AScanResponseGoesWhereItIsUnderstood) {
     EXPECT_THAT(answer(side, old), ElementsAre("OnScanResponse 7 " + text::ToUtf8(old)));
 }
 
+TEST(FrameEventsThreads, ReachTheFramesExplorerAndItsView) {
+    FrameSide side;
+    const auto view = side.Open(ProgIds::ExplorerUI, u"7");
+    side.frame->calls.Take();
+    side.dtm.SignalExplorerMethod1(u"a", u"1");
+    side.dtm.SignalExplorerMethod3(u"b", u"2");
+    side.dtm.SignalExplorerMethod4(u"c", u"3");
+    EXPECT_THAT(side.frame->calls.Take(), ElementsAre("Method1 a 1", "Method3 b 2", "Method4 c 3"));
+    side.Meet({.lacks = {IExplorerViewServices::iid}});
+    side.dtm.SignalExplorerMethod1(u"a", u"4");
+    side.controls.Shutdown();
+    EXPECT_THAT(view->heard.Take(), ElementsAre("3 1", "3 2", "3 3"));
+}
+
 // ---- other DTMs
 
 class Channel final : public ComObject<IFdtChannel> {
@@ -153,7 +172,7 @@ TEST(FrameServicesThreads, ReachTheDTMsBelowAChannel) {
     side.Meet({.agrees = VARIANT_FALSE});
     EXPECT_EQ(Raised([&] { side.dtm.CreateChild(u"out", u""); }), "583 IFdtTopology::CreateChild hr=0");
     EXPECT_EQ(Raised([&] { side.dtm.DeleteChild(u"out", u"3"); }), "583 IFdtTopology::DeleteChild hr=0");
-    side.Meet({.hr = E_FAIL});
+    side.Meet({.hr = E_FAIL, .dtm = com_ptr<IFdtChannel>(MakeObject<Channel>())});
     EXPECT_EQ(Raised([&] { side.dtm.GetChildren(u"out"); }), "583 IFdtTopology::GetChildren hr=-2147467259");
     EXPECT_THAT(LoggedBy([&] { EXPECT_FALSE(side.dtm.GetDTMForSystemTag(u"3")); }),
                 HasSubstr("SystemTag not found!"));
@@ -297,6 +316,50 @@ TEST(OnlineStateThreads, TheLogTellsThatAFrameCannotHearOfTheConnection) {
     EXPECT_THAT(logOf(DTMState::Online), hasFailed);
     side.dtm.SetFdtVersion(FdtVersion::Fdt_1_2_1);
     EXPECT_THAT(logOf(DTMState::GoingOffline), hasFailed);
+}
+
+// The worker and the user may change it at the same moment.
+TEST(FrameSideThreads, UserInterfacesHearLastWhatHolds) {
+    FrameSide side;
+    const auto control = side.Open(u"UI", u"7");
+    const auto change = [&] {
+        for (int32_t i = 0; i < 2000; ++i)
+            side.dtm.SetIsModifiedInDevice(i % 2 == 0);
+    };
+    std::thread worker(change);
+    change();
+    worker.join();
+    side.controls.Shutdown();
+    const std::vector<std::string> heard = control->heard.Take();  // yes, no, yes, no
+    EXPECT_EQ(std::ranges::adjacent_find(heard), heard.end());
+    EXPECT_EQ(heard.size() % 2 == 1, side.dtm.IsModifiedInDevice());
+}
+
+// ---- the frame's own thread
+
+class BareDtm final : public CDTMBase {
+  public:
+    using CDTMBase::Frame;
+};
+
+TEST(FrameSideThreads, WhatIsDecoupledComesAfterTheCallThatAskedForIt) {
+    RegisterClass(CLSID_ChannelDictionary, [](const GUID& iid, void** object) {
+        return MakeObject<CChannelDictionary>()->QueryInterface(iid, object);
+    });
+    ApartmentThread frameThread;
+    com_ptr<TestFrame> frame;
+    frameThread.Do([&] {
+        frame = MakeObject<TestFrame>();
+        const auto dtm = MakeObject<BareDtm>();
+        EXPECT_TRUE(dtm->Initialize());
+        dtm->Frame().SetContainer(frame.Get());
+        EXPECT_TRUE(dtm->Frame().CloseActiveXRequest(u"7", true));
+        dtm->Frame().PostReleaseRequest();
+        EXPECT_THAT(frame->calls.Take(), IsEmpty());
+    });
+    frameThread.Stop();
+    EXPECT_THAT(frame->calls.Take(), ElementsAre("CloseActiveXControlRequest 7", "OnPreparedToRelease "));
+    RegisterClass(CLSID_ChannelDictionary, nullptr);
 }
 
 // ---- documents

@@ -1,8 +1,6 @@
 // State, flags and set-up. What goes to the frame is in FrameEvents.cpp and FrameServices.cpp.
 #include "fdt/dtm/DTMBaseImpl.h"
 
-#include <mutex>
-
 #include "fdt/dtm/DTMOwner.h"
 #include "foundation/GIT.h"
 #include "foundation/Guards.h"
@@ -171,16 +169,22 @@ void CDTMBaseImpl::TellControls(std::u16string_view attribute, std::u16string_vi
     uiManager_.NotifyAllControls(ControlNotification::DTMInfo, info);
 }
 
-void CDTMBaseImpl::SetDataSetState(DataSetState state) {
-    if (dataSetState_.exchange(state) == state) return;
-    TellControls(u"dataSetState", DataSetStateToString(state));
+template <class Value>
+void CDTMBaseImpl::ChangeStored(std::atomic<Value>& value, Value newValue, std::u16string_view attribute,
+                                std::u16string_view text) {
+    // Also while they are told, which only queues: what they hear last is what holds.
+    const std::scoped_lock hold(changeLock_);
+    if (value.exchange(newValue) == newValue) return;
+    TellControls(attribute, text);
     persistenceAdapter_.SetDirty();
 }
 
+void CDTMBaseImpl::SetDataSetState(DataSetState state) {
+    ChangeStored(dataSetState_, state, u"dataSetState", DataSetStateToString(state));
+}
+
 void CDTMBaseImpl::SetIsModifiedInDevice(bool modified) {
-    if (isModifiedInDevice_.exchange(modified) == modified) return;
-    TellControls(u"modifiedInDevice", modified ? u"1" : u"0");
-    persistenceAdapter_.SetDirty();
+    ChangeStored(isModifiedInDevice_, modified, u"modifiedInDevice", modified ? u"1" : u"0");
 }
 
 void CDTMBaseImpl::CanOpenPrivateDialog(bool enabled) {

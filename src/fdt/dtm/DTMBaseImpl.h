@@ -7,7 +7,7 @@
 
 #include <atomic>
 #include <memory>
-#include <optional>
+#include <mutex>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -159,6 +159,10 @@ class CDTMBaseImpl final : public IDTMNotification,
     };
 
     bool VerifyCondition(OutgoingCall call) const;
+    // A part of the stored data set that the user interfaces show.
+    template <class Value>
+    void ChangeStored(std::atomic<Value>& value, Value newValue, std::u16string_view attribute,
+                      std::u16string_view text);
     // Runs what tells the frame something, and logs when that fails.
     template <class Interface, class Call>
     void Tell(const Location& caller, std::u16string_view method, const Call& call) const;
@@ -184,6 +188,7 @@ class CDTMBaseImpl final : public IDTMNotification,
     SharedValue<std::u16string> schemaPath_;
     SharedValue<std::u16string> language_;
 
+    std::mutex changeLock_;  // of the next two
     std::atomic<DataSetState> dataSetState_ = DataSetState::Default;
     std::atomic<bool> isModifiedInDevice_ = false;
     std::atomic<bool> isBusy_ = false;

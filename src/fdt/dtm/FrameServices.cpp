@@ -117,11 +117,11 @@ com_ptr<IUnknown> CDTMBaseImpl::GetDTMForSystemTag(std::u16string_view systemTag
         VerifyCondition(OutgoingCall::Topology);
         const auto frame = AskContainer<IFdtTopology>();
         if (!frame) return;
-        const HRESULT hr = frame->GetDTMForSystemTag(_bstr_t(systemTag).GetBSTR(), dtm.Receive());
-        if (SUCCEEDED(hr) && dtm)
-            ++borrowedDTMs_;
-        else
-            Log(LogLevel::Warning, here, u"SystemTag not found!");
+        com_ptr<IUnknown> found;
+        if (FAILED(frame->GetDTMForSystemTag(_bstr_t(systemTag).GetBSTR(), found.Receive())) || !found)
+            return Log(LogLevel::Warning, here, u"SystemTag not found!");
+        ++borrowedDTMs_;
+        dtm = std::move(found);
     }));
     return dtm;
 }
