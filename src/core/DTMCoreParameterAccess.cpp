@@ -205,6 +205,7 @@ HRESULT CDTMCore::ReadParameterRequest(int32_t, BSTR key, int32_t parameterId, V
         if (!value) return false;
         if (Frame().GetState() == DTMState::Online)
             return QueueRead(parameterId, TextOf(key), front == VARIANT_TRUE);
+        const ValueScope scope(*model_.GetParameters());
         value->SetValid(false);  // shows as not available
         GetMemory(MemoryKind::Online).Notify(ControlNotification::ReceivedFromDevice, parameterId);
         return false;

@@ -50,12 +50,16 @@ bool CDTMCore::RequestTransfer(const std::u16string& invokeId, ITransferService&
         }));
 }
 
-// Each service knows its own transfers.
+// Each service knows its own transfers. The user interfaces don't wait until the device has answered, and
+// hear it again when the transfer has ended.
 HRESULT CDTMCore::CancelAction(BSTR invokeId, VARIANT_BOOL* result) {
     return Answer(u"CDTMCore::CancelAction", {}, result, [&] {
         const std::u16string_view id = TextOf(invokeId);
-        if (IUploadService* const service = model_.GetUploadService()) service->Abort(id);
-        if (IDownloadService* const service = model_.GetDownloadService()) service->Abort(id);
+        const auto cancel = [&](ITransferService* service, ControlNotification ended) {
+            if (service && service->Abort(id)) Frame().GetUIManager().NotifyAllControls(ended, u"Canceled");
+        };
+        cancel(model_.GetUploadService(), ControlNotification::UploadEnded);
+        cancel(model_.GetDownloadService(), ControlNotification::DownloadEnded);
         return true;
     });
 }

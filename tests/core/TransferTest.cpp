@@ -42,7 +42,7 @@ class TransferThreads : public WorkingDtm {
 constexpr auto Upload = &IDtmOnlineParameter::UploadRequest;
 constexpr auto Download = &IDtmOnlineParameter::DownloadRequest;
 
-TEST_F(TransferThreads, EachEndsOnceForTheFrameAndForTheUserInterfaces) {
+TEST_F(TransferThreads, EachEndsForTheFrameAndForTheUserInterfaces) {
     ScriptedControl& offline = Open(kOfflineFunction);
     // The first one is under way when the others are asked for: the last one overtakes.
     bench.actuator->Misbehave({.command = 13, .times = 1, .delay = 200});
@@ -53,12 +53,17 @@ TEST_F(TransferThreads, EachEndsOnceForTheFrameAndForTheUserInterfaces) {
     EXPECT_TRUE(Request(Download, u"d4"));
     Cancel(u"u2");
     Cancel(u"nobody's");
-    const auto count = [&](ControlNotification kind) {
-        return std::ranges::count(offline.notifications, kind, [](const auto& each) { return each.first; });
+    const auto ends = [&](ControlNotification kind) {
+        std::vector<std::string> results;
+        for (const auto& [each, result] : offline.notifications)
+            if (each == kind) results.push_back(text::ToUtf8(result));
+        return results;
     };
-    ASSERT_TRUE(DtmSite::WaitUntil([&] { return count(ControlNotification::UploadEnded) == 3; }));
-    EXPECT_EQ(count(ControlNotification::DownloadEnded), 1);
-    EXPECT_TRUE(offline.Has(ControlNotification::UploadEnded, u"Canceled"));
+    ASSERT_TRUE(DtmSite::WaitUntil([&] { return ends(ControlNotification::UploadEnded).size() == 4; }));
+    // The user interfaces hear of a cancel at once, and again when the transfer would have had its turn.
+    EXPECT_THAT(ends(ControlNotification::UploadEnded),
+                ElementsAre("Canceled", "Success", "Success", "Canceled"));
+    EXPECT_THAT(ends(ControlNotification::DownloadEnded), ElementsAre("Success"));
     EXPECT_THAT(TakeEnds(), ElementsAre("u1+", "d4+", "u3+"));
 
     // The one that runs can be cancelled, too, when another one was asked for since.

@@ -26,7 +26,8 @@ class ITransferService {
     virtual void SetInvokeId(
         std::u16string_view invokeId) = 0;  // the transfer waits for its turn from now on
     // Any thread. Cancels the transfer of this id, running or still waiting, and no other.
-    virtual void Abort(std::u16string_view invokeId) = 0;
+    // False: there is none.
+    virtual bool Abort(std::u16string_view invokeId) = 0;
 };
 
 class IUploadService : public virtual ITransferService {

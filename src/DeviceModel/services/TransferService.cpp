@@ -81,11 +81,14 @@ void CTransferService::SetInvokeId(std::u16string_view invokeId) {
     waitingIds_.insert_or_assign(std::u16string(invokeId), false);
 }
 
-void CTransferService::Abort(std::u16string_view invokeId) {
+bool CTransferService::Abort(std::u16string_view invokeId) {
     CAutoLock lock(idLock_.GetCriticalSection());
-    if (runningId_ == invokeId) isAborted_ = true;
+    const bool isRunning = runningId_ == invokeId;
+    if (isRunning) isAborted_ = true;
     const auto waiting = waitingIds_.find(invokeId);
-    if (waiting != waitingIds_.end()) waiting->second = true;
+    const bool isWaiting = waiting != waitingIds_.end();
+    if (isWaiting) waiting->second = true;
+    return isRunning || isWaiting;
 }
 
 // The pass

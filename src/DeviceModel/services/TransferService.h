@@ -43,7 +43,7 @@ class CTransferService : public virtual ITransferService {
     bool ContainsItem(int32_t parameterId) const override;
 
     void SetInvokeId(std::u16string_view invokeId) override;
-    void Abort(std::u16string_view invokeId) override;
+    bool Abort(std::u16string_view invokeId) override;
 
   protected:
     using CommandExecution =
