@@ -207,6 +207,29 @@ TEST_F(EditThreads, SingleValuesAreReadAndWrittenWhenAsked) {
     EXPECT_THAT(text::ToUtf8(online.Describe(Setting::PartialStroke)), HasSubstr("available=\"0\""));
 }
 
+TEST_F(EditThreads, ReadsAreTakenBackByWhoeverAskedForThem) {
+    const Dtm dtm(site->GetDtm());
+    ScriptedControl& online = Open(kOnlineFunction);
+    online.Manage(EditCode::UploadConsistently);
+    ASSERT_TRUE(WaitFor(online, ControlNotification::ConsistencyEnded, u"success"));
+    online.Manage(EditCode::CancelReads);  // all may be read anew
+    online.notifications.clear();
+    bench.actuator->TakeCommands();
+    bench.actuator->Misbehave({.command = 161, .times = 1, .delay = 200});
+    const auto ask = [&](auto request, std::u16string_view view, int32_t id) {
+        return dtm.Agrees(request, 2, _bstr_t(view).GetBSTR(), id, VARIANT_FALSE);
+    };
+    constexpr auto read = &IParameterAccess::ReadParameterRequest;
+    EXPECT_TRUE(ask(read, u"first view", Setting::StrokeUnit));  // the others wait for it
+    EXPECT_TRUE(ask(read, u"second view", Setting::PartialStroke));
+    EXPECT_FALSE(ask(read, u"second view", Setting::BreakoutTorque));  // comes along
+    EXPECT_TRUE(ask(&IParameterAccess::WriteParameterRequest, u"second view", Setting::PartialStroke));
+    EXPECT_TRUE(ask(read, u"third view", Setting::Date));
+    dtm.Agrees(&IParameterAccess::CancelReadRequests, _bstr_t(u"second view").GetBSTR(), VARIANT_FALSE);
+    ASSERT_TRUE(WaitFor(online, ControlNotification::ReceivedFromDevice, u"207"));
+    EXPECT_THAT(bench.actuator->TakeCommands(), ElementsAre(161, 155, 13));
+}
+
 TEST_F(EditThreads, PrintingAsksOnlyTheActuatorItself) {
     const auto print = [this](int32_t functionId) { return text::ToUtf8(site->Print(functionId)); };
     EXPECT_THAT(print(kOfflineFunction), HasSubstr("Partial stroke travel"));

@@ -11,6 +11,7 @@ inline constexpr int32_t Tag = 2;
 inline constexpr int32_t ValveTag = 41;
 inline constexpr int32_t BreakoutTorque = 42;
 inline constexpr int32_t PartialStroke = 44;
+inline constexpr int32_t StrokeUnit = 118;
 inline constexpr int32_t Descriptor = 206;
 inline constexpr int32_t Date = 207;
 }  // namespace Setting
