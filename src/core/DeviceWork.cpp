@@ -107,6 +107,8 @@ void CDeviceWork::AlignOnlineMemory() {
     const ValueScope scope(*model_.GetParameters());
     const IVirtualMemory& dataSet = *model_.GetParameters()->GetMemory(MemoryKind::Offline);
     OnlineMemory().GetBufferAdministration()->CopyInBeneathEdits(*dataSet.GetBuffer(false));
+    for (CPrimitiveParameter* const value : GetValues(OnlineMemory()))
+        value->SetTimeStamp(dataSet.GetPrimitiveParameter(value->GetId())->GetTimeStamp());
     if (IOnlineConsistencyService* const service = model_.GetOnlineConsistencyService())
         service->SetConsistent();
 }

@@ -202,23 +202,33 @@ TEST(LanguageFile, HasATextForEachKeyOfTheActuatorAndNoOther) {
     EXPECT_THAT(unused, testing::IsEmpty());
 }
 
-// Keys that the code itself names are written in capitals.
+// Keys that the code itself names are written in capitals, or stand where it asks for the text.
 TEST(LanguageFile, HasATextForEachKeyInTheCodeAndNoOther) {
-    std::set<std::string> literals;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(PROJECT_DATA "/../src"))
-        if (entry.is_regular_file()) literals.merge(QuotedBehind("u\"", ReadAll(entry.path())));
+    const std::filesystem::path sources = PROJECT_DATA "/../src";
+    std::set<std::string> literals, asked;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(sources)) {
+        if (!entry.is_regular_file()) continue;
+        const std::string source = ReadAll(entry.path());
+        literals.merge(QuotedBehind("u\"", source));
+        asked.merge(QuotedBehind("GetText(u\"", source));
+    }
     const std::string texts = ReadAll(PROJECT_DATA "/NLS/Language.xml");
 
     const std::set<std::string> all = KeysIn(texts);
     for (const std::string& key : literals) {
-        const bool isKey =
-            key.find('_') != key.npos && !key.ends_with('_') && key.find_first_not_of(kCapitals) == key.npos;
+        const bool isNamedLikeOne = key.find('_') != key.npos && key.find_first_not_of(kCapitals) == key.npos;
+        const bool isKey = (isNamedLikeOne || asked.contains(key)) && !key.ends_with('_');
         const bool isOther =
             key.starts_with("LOG_LEVEL_") || key.starts_with("VARIANT_") || key == "ABOUT_VIEW_URL";
         EXPECT_TRUE(!isKey || isOther || all.contains(key)) << key;
     }
-    for (const std::string& key : KeysIn(std::string_view(texts).substr(0, texts.find(kFirstHeading))))
-        EXPECT_TRUE(literals.contains(key) || key.starts_with("ERROR_TEXT_") || key.starts_with("DIGIT_") ||
-                    key.starts_with("UI_TEXT_"))
+
+    std::string_view own = std::string_view(texts).substr(0, texts.find(kFirstHeading));
+    std::set<std::string> expected;
+    if (!std::filesystem::exists(sources / "onlineui"))  // its texts are there before it
+        expected = KeysIn(own.substr(own.find("<!-- The user interfaces:")));
+    for (const std::string& key : KeysIn(own))
+        EXPECT_TRUE(literals.contains(key) || expected.contains(key) || key.starts_with("ERROR_TEXT_") ||
+                    key.starts_with("DIGIT_") || key.starts_with("UI_TEXT_"))
             << key;
 }

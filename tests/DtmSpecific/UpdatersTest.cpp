@@ -16,6 +16,9 @@
 
 namespace {
 
+using testing::ElementsAre;
+using testing::IsEmpty;
+
 constexpr int32_t kPositionInput = 5;
 constexpr int32_t kDigitalCommand = 6;
 constexpr int32_t kControlMode = 12;
@@ -176,6 +179,50 @@ TEST(Updaters, StoppedIsNeitherOpeningNorClosing) {
         actuator.Receive(moving, 0);
         EXPECT_EQ(actuator.Get(kStopped), 1u);
     }
+}
+
+// The valve moves and the actuator reports its settings while the user edits them.
+TEST(Updaters, WhatFollowsFromADeviceValueIsNoEdit) {
+    ActuatorMemory actuator;
+    actuator.memory.CreateWorkingCopy();
+    const auto edits = [&] { return actuator.memory.GetModifiedParameterIds(); };
+    actuator.Receive(kOpening, 1);
+    actuator.Receive(kBreakoutTorque, 101);
+    actuator.Receive(kBreakoutTorque, 60);
+    EXPECT_THAT(edits(), IsEmpty());
+
+    actuator.Enter(kBreakoutTorque, u"80");
+    actuator.Receive(kOpening, 0);
+    EXPECT_EQ(actuator.Get(kStopped), 1u);
+    EXPECT_THAT(edits(), ElementsAre(kBreakoutTorque));
+    actuator.Receive(kBreakoutTorque, 70);
+    actuator.Receive(kBreakoutTorque, 101);
+    EXPECT_EQ(actuator.Get(kBreakoutTorque), 80u);
+    EXPECT_EQ(actuator.At(kBreakoutTorque).GetHandling(), Handling::ReadWrite);
+    EXPECT_THAT(edits(), ElementsAre(kBreakoutTorque, kNoLimit));  // the box was ticked in the actuator
+
+    actuator.memory.DiscardWorkingCopy();
+    EXPECT_EQ(actuator.Get(kBreakoutTorque), 101u);
+    EXPECT_EQ(actuator.At(kBreakoutTorque).GetHandling(), Handling::Read);
+    EXPECT_THAT(edits(), IsEmpty());
+    actuator.Enter(kNoLimit, u"0");
+    EXPECT_EQ(actuator.Get(kBreakoutTorque), 70u);  // the actuator's, not the user's
+}
+
+// Former versions stored values that no longer went together.
+TEST(Updaters, WhatTheyMendIsNoEdit) {
+    DataSets saved;
+    saved.online.At(kStopped).SetRawValue(std::vector<uint8_t>{0});
+    DataSets loaded;
+    loaded.online.memory.CreateWorkingCopy();
+    loaded.persistence.ReadFromXML(saved.persistence.WriteToXML());
+    EXPECT_EQ(loaded.online.Get(kStopped), 1u);
+    EXPECT_THAT(loaded.online.memory.GetModifiedParameterIds(), IsEmpty());
+
+    loaded.online.At(kStopped).SetRawValue(std::vector<uint8_t>{0});
+    loaded.online.memory.DiscardWorkingCopy();
+    EXPECT_EQ(loaded.online.Get(kStopped), 1u);
+    EXPECT_THAT(loaded.online.memory.GetModifiedParameterIds(), IsEmpty());
 }
 
 TEST(Updaters, ControlModeFollowsTheTwoSwitches) {

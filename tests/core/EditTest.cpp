@@ -3,6 +3,7 @@
 
 namespace {
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -228,6 +229,43 @@ TEST_F(EditThreads, ReadsAreTakenBackByWhoeverAskedForThem) {
     dtm.Agrees(&IParameterAccess::CancelReadRequests, _bstr_t(u"second view").GetBSTR(), VARIANT_FALSE);
     ASSERT_TRUE(WaitFor(online, ControlNotification::ReceivedFromDevice, u"207"));
     EXPECT_THAT(bench.actuator->TakeCommands(), ElementsAre(161, 155, 13));
+}
+
+// The valve moves and somebody changes settings at the actuator, while the user types.
+TEST_F(EditThreads, OnlyWhatTheUserHasEnteredIsAnEdit) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    const auto read = [&](int32_t id) {
+        online.notifications.clear();
+        const std::u16string payload = text::Format(u"%d", id);
+        return online.Manage(EditCode::Read, payload) &&
+               WaitFor(online, ControlNotification::ReceivedFromDevice, payload);
+    };
+    const auto describe = [&](int32_t id) { return text::ToUtf8(online.Describe(id)); };
+    EXPECT_THAT(describe(Setting::Tag), HasSubstr("available=\"0\""));  // it never came
+
+    online.Enter(Setting::PartialStroke, u"20");
+    bench.actuator->Open();
+    bench.actuator->Execute(155, {33});
+    EXPECT_TRUE(read(Setting::PartialStroke) && read(Setting::Opening));
+    EXPECT_EQ(Value(online, Setting::PartialStroke), "20");
+    EXPECT_THAT(describe(Setting::PartialStroke),
+                AllOf(HasSubstr("modified=\"1\""), HasSubstr("available=\"1\"")));
+    EXPECT_EQ(Value(online, Setting::Stopped), "0");
+    online.Manage(EditCode::Discard);
+    EXPECT_EQ(Value(online, Setting::PartialStroke), "33");
+
+    bench.actuator->Stop();
+    EXPECT_TRUE(read(Setting::Opening));
+    EXPECT_EQ(Value(online, Setting::Stopped), "1");
+    online.Manage(EditCode::Apply);
+    ASSERT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
+    EXPECT_TRUE(online.Has(ControlNotification::WritingStarted, u"0"));
+}
+
+TEST_F(EditThreads, AfterATransferTheOnlineValuesAreKnown) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    ASSERT_TRUE(site->Upload());
+    EXPECT_THAT(text::ToUtf8(online.Describe(Setting::Tag)), HasSubstr("available=\"1\""));
 }
 
 TEST_F(EditThreads, PrintingAsksOnlyTheActuatorItself) {

@@ -269,7 +269,7 @@ TEST(DtmEntries, ServeTheUserInterfaces) {
              {u"Manufacturer", u"Valdren Controls"},
              {u"DTMVersion", u"1.0.0.38"},
              {u"LanguageCode", u"1033"},
-             {u"CyclicTimeInterval", u"10000"},
+             {u"CyclicTimeInterval", u"2000"},
              {u"IsIdentityCheckNeeded", u"1"},
              {u"IsConsistencyUploadNeeded", u"1"},
              {u"manufacturer", u""}})

@@ -11,9 +11,11 @@ inline constexpr int32_t Tag = 2;
 inline constexpr int32_t ValveTag = 41;
 inline constexpr int32_t BreakoutTorque = 42;
 inline constexpr int32_t PartialStroke = 44;
+inline constexpr int32_t Opening = 67;
 inline constexpr int32_t StrokeUnit = 118;
 inline constexpr int32_t Descriptor = 206;
 inline constexpr int32_t Date = 207;
+inline constexpr int32_t Stopped = 1100;
 }  // namespace Setting
 
 class WorkingDtm : public testing::Test {

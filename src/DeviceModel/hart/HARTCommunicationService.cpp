@@ -201,7 +201,7 @@ void CHARTCommunicationService::StoreReply(const CCommandIdentifier& identifier,
 
 void CHARTCommunicationService::SignalNothingReceived(const CCommandIdentifier& identifier) {
     assembler_.SignalResponseParametersReceived(identifier);
-    GetCurrentMemory().RunUpdaters(true);
+    GetCurrentMemory().GetBufferAdministration()->UpdateBeneathEdits(true);
 }
 
 // What the status says

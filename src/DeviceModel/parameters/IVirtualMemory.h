@@ -30,9 +30,10 @@ class IParameterBufferAdministration {
     virtual void CreateWorkingCopy() = 0;  // anew, from the main buffer
     virtual bool DiscardWorkingCopy() = 0;
     virtual bool CommitWorkingCopy() = 0;  // true: the main buffer changed
-    // After the device has sent values: runs the updaters on them and commits what they make of them. What
-    // the user has entered and not applied yet stays an edit over the new values.
-    virtual void UpdateBeneathEdits(bool valueChanged) = 0;
+    // For what comes from the device: the change finds no edits, and what it and its updaters write is stored
+    // at once. What the user has entered and not applied yet stays an edit over the new values.
+    virtual void ChangeBeneathEdits(const std::function<void()>& change) = 0;
+    virtual void UpdateBeneathEdits(bool valueChanged) = 0;            // runs all updaters like this
     virtual void CopyInBeneathEdits(const CBinaryBuffer& source) = 0;  // likewise, with all values at once
     virtual bool CompareWorkingCopy() const = 0;                       // true: there is one and it differs
     virtual CBinaryBuffer& CopyOut(CBinaryBuffer& destination) const = 0;

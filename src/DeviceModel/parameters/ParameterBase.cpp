@@ -13,7 +13,7 @@
 
 CParameterBase::CParameterBase(ParameterKind kind, IVirtualMemory& memory, int32_t id,
                                std::u16string_view name)
-    : name_(name), kind_(kind), memory_(memory), id_(id), timeStamp_(CurrentTimeStamp()) {}
+    : name_(name), kind_(kind), memory_(memory), id_(id) {}
 
 std::u16string CParameterBase::GetAdditionalDescription() const {
     return u"<AdditionalDescription/>";
@@ -142,7 +142,12 @@ void CPrimitiveParameter::SetRawValue(std::span<const uint8_t> bytes) {
 
     const bool wasValid = std::exchange(valid_, true);
     if (changes || !wasValid) {
-        const bool reacted = OnRawValueSet();
+        bool reacted = false;
+        const auto react = [&] { reacted = OnRawValueSet(); };
+        if (updaters_.empty())
+            react();
+        else
+            GetMemory().GetBufferAdministration()->ChangeBeneathEdits(react);
         if (changes && reacted) GetMemory().Notify(ControlNotification::ValueChanged, GetId());
     }
     valueOrigin_ = ValueOrigin::Device;

@@ -203,6 +203,7 @@ bool CVirtualMemory::DiscardWorkingCopy() {
     for (const auto& [id, entry] : parameters_)
         if (entry.primitive) entry.primitive->OnEditDiscarded();
     RunUpdaters(true);
+    Commit(ValueOrigin::Unknown);
     return true;
 }
 
@@ -221,27 +222,29 @@ bool CVirtualMemory::Commit(ValueOrigin origin) {
     return changed;
 }
 
-void CVirtualMemory::UpdateBeneathEdits(bool valueChanged) {
-    ChangeBeneathEdits(valueChanged, nullptr);
-}
-
-void CVirtualMemory::CopyInBeneathEdits(const CBinaryBuffer& source) {
-    ChangeBeneathEdits(false, &source);
-}
-
-void CVirtualMemory::ChangeBeneathEdits(bool valueChanged, const CBinaryBuffer* source) {
+void CVirtualMemory::ChangeBeneathEdits(const std::function<void()>& change) {
     const ValueScope scope(*this);
     const CBinaryBuffer edited = *GetBuffer(true);
     const std::vector<int32_t> edits = GetModifiedParameterIds();
-    if (!edits.empty() || source) CreateWorkingCopy();
-    // A shorter one is of an older data set, which says nothing about what comes after it.
-    if (source) working_->Write(source->Bytes().data(), 0, source->GetLength());
-    RunUpdaters(valueChanged);
+    if (!edits.empty()) CreateWorkingCopy();
+    change();
     Commit(ValueOrigin::Unknown);
-    if (edits.empty()) return;
     for (const int32_t id : edits)
         Find(id)->primitive->GetValueWrapper()->CopyToWorking(edited);
-    RunUpdaters(true);  // what they make of an edit belongs to it
+    for (const int32_t id : edits)
+        Find(id)->primitive->RunUpdaters(true);  // what they make of an edit belongs to it
+}
+
+void CVirtualMemory::UpdateBeneathEdits(bool valueChanged) {
+    ChangeBeneathEdits([&] { RunUpdaters(valueChanged); });
+}
+
+void CVirtualMemory::CopyInBeneathEdits(const CBinaryBuffer& source) {
+    ChangeBeneathEdits([&] {
+        // A shorter one is of an older data set, which says nothing about what comes after it.
+        GetBuffer(true)->Write(source.Bytes().data(), 0, source.GetLength());
+        RunUpdaters(false);
+    });
 }
 
 bool CVirtualMemory::CompareWorkingCopy() const {

@@ -60,6 +60,7 @@ class CVirtualMemory : public IVirtualMemory, public IParameterBufferAdministrat
     void CreateWorkingCopy() override;
     bool DiscardWorkingCopy() override;
     bool CommitWorkingCopy() override;
+    void ChangeBeneathEdits(const std::function<void()>& change) override;
     void UpdateBeneathEdits(bool valueChanged) override;
     void CopyInBeneathEdits(const CBinaryBuffer& source) override;
     bool CompareWorkingCopy() const override;
@@ -74,8 +75,7 @@ class CVirtualMemory : public IVirtualMemory, public IParameterBufferAdministrat
         CPrimitiveParameter* primitive = nullptr;  // the same object when it has a value of its own
     };
 
-    bool Commit(ValueOrigin origin);                                          // of the values that change
-    void ChangeBeneathEdits(bool valueChanged, const CBinaryBuffer* source);  // null: the values are there
+    bool Commit(ValueOrigin origin);  // of the values that change
     const Entry* Find(int32_t id) const;
     const Entry* FindOrLog(int32_t id) const;
     void LogAccess(Severity severity, std::u16string_view message, std::u16string_view key, int32_t id) const;

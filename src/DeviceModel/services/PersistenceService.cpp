@@ -21,9 +21,12 @@ namespace {
 
 constexpr uint32_t kDataVersion = 1;
 
-// The stored values count, whatever an updater makes of them.
-void RunUpdaters(IVirtualMemory& memory) {
-    LogErrors(u"", u"CPersistenceService::ReadParameterData", [&] { memory.RunUpdaters(true); });
+void TakeOver(const CBinaryBuffer& values, IVirtualMemory& memory) {
+    IParameterBufferAdministration& buffers = *memory.GetBufferAdministration();
+    buffers.CopyIn(values);
+    buffers.CommitWorkingCopy();
+    // The stored values count, also when an updater fails.
+    LogErrors(u"", u"CPersistenceService::ReadParameterData", [&] { buffers.UpdateBeneathEdits(true); });
 }
 
 }  // namespace
@@ -135,15 +138,10 @@ CBinaryBuffer CPersistenceService::ReadValues(const IXMLDOMDocument2Ptr& documen
 
 void CPersistenceService::ReadParameterData(const IXMLDOMDocument2Ptr& document) {
     const ValueScope scope(parameters_);
-    IVirtualMemory& online = *parameters_.GetMemory(MemoryKind::Online);
-    online.GetBufferAdministration()->CopyIn(ReadValues(document, u"//OnlineData", initialOnlineValues_));
-    online.GetBufferAdministration()->CommitWorkingCopy();
-    RunUpdaters(online);
-
-    IVirtualMemory& offline = *parameters_.GetMemory(MemoryKind::Offline);
-    offline.GetBufferAdministration()->CopyIn(ReadValues(document, u"//OfflineData", initialOfflineValues_));
-    RunUpdaters(offline);
-    offline.GetBufferAdministration()->CommitWorkingCopy();
+    TakeOver(ReadValues(document, u"//OnlineData", initialOnlineValues_),
+             *parameters_.GetMemory(MemoryKind::Online));
+    TakeOver(ReadValues(document, u"//OfflineData", initialOfflineValues_),
+             *parameters_.GetMemory(MemoryKind::Offline));
     ResetModified();
 }
 

@@ -82,24 +82,12 @@ void CUploadService::Complete() {
     DataSet().GetBufferAdministration()->UpdateBeneathEdits(false);
 }
 
-// What the user has entered since the pass began. Updaters have changed values, too: to tell those apart, the
-// stored values become what the updaters make of them.
-std::vector<int32_t> CUploadService::FindEdits() const {
-    IVirtualMemory& dataSet = DataSet();
-    const CBinaryBuffer entered = *dataSet.GetBuffer(true);
-    dataSet.GetBufferAdministration()->CreateWorkingCopy();
-    dataSet.RunUpdaters(false);
-    dataSet.GetBuffer(false)->Assign(*dataSet.GetBuffer(true));
-    dataSet.GetBuffer(true)->Assign(entered);
-    return dataSet.GetModifiedParameterIds();
-}
-
 void CUploadService::Undo(bool aborted) {
     if (aborted) ReportProgress(100);
     const ValueScope scope(environment_.parameters);
     IVirtualMemory& dataSet = DataSet();
     const CBinaryBuffer entered = *dataSet.GetBuffer(true);
-    const std::vector<int32_t> edits = FindEdits();
+    const std::vector<int32_t> edits = dataSet.GetModifiedParameterIds();  // entered since the pass began
     dataSet.GetBuffer(true)->Assign(image_.edited);
     dataSet.GetBuffer(false)->Assign(image_.values);
     for (const int32_t id : edits)

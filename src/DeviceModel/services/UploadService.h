@@ -28,7 +28,6 @@ class CUploadService : public CTransferService, public IUploadService {
 
     IVirtualMemory& DataSet() const;
     void RequireDownloadedValues() const;
-    std::vector<int32_t> FindEdits() const;
 
     void Begin() override;
     bool TransferParameter(int32_t parameterId) override;
