@@ -42,7 +42,7 @@ TEST_F(ParameterTexts, HaveAFormForEachKindOfValue) {
     };
     set(43, 1);
     set(223, 2);
-    EXPECT_EQ(ReadLine(43), "Full breakout torque: Allowed: on");
+    EXPECT_EQ(ReadLine(43), "Full breakout torque: No limit: on");
     EXPECT_EQ(ReadLine(73), "Valve fully closed: Yes");
     EXPECT_EQ(ReadLine(123), "Measured stroke: 90 °");  // the unit is a parameter of its own
     EXPECT_EQ(ReadLine(223), "Primary variable: Present torque");
