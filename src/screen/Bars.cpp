@@ -57,9 +57,10 @@ class ToolbarView final : public ViewOf<Toolbar, QWidget> {
     }
 
     QWidget* MakeLine() {
-        auto* const line = new QFrame(&widget);
-        line->setFrameStyle(QFrame::VLine | QFrame::Sunken);
-        line->setFixedHeight(ToPixels(16));
+        auto* const line = new QWidget(&widget);
+        line->setFixedSize(1, ToPixels(16));
+        line->setBackgroundRole(QPalette::Mid);
+        line->setAutoFillBackground(true);
         return line;
     }
 
@@ -91,16 +92,19 @@ class PaneRow final : public QWidget {
   public:
     using QWidget::QWidget;
     std::vector<std::pair<QRect, StatusPane>> panes;
+    std::function<void(size_t pane)> onClick;
 
   protected:
+    void mouseReleaseEvent(QMouseEvent* event) override {
+        for (size_t i = 0; i < panes.size(); ++i)
+            if (event->button() == Qt::LeftButton && panes[i].first.contains(event->pos())) onClick(i);
+    }
+
     void paintEvent(QPaintEvent*) override {
         QPainter painter(this);
-        const QColor line = palette().color(QPalette::Mid);
-        painter.fillRect(0, 0, width(), 1, line);
+        painter.fillRect(0, 0, width(), 1, palette().color(QPalette::Mid));
         const int margin = ToPixels(4);
         for (const auto& [place, pane] : panes) {
-            if (place.left() > 0)
-                painter.fillRect(place.left() - 1, ToPixels(4), 1, height() - 2 * ToPixels(4), line);
             QRect inside = place.adjusted(margin, 1, -margin, 0);
             if (pane.icon) {
                 const int size = ToPixels(pane.icon.size.width);
@@ -115,7 +119,11 @@ class PaneRow final : public QWidget {
 
 class StatusBarView final : public ViewOf<StatusBar, PaneRow> {
   public:
-    explicit StatusBarView(QWidget* pane) : ViewOf(pane) {}
+    explicit StatusBarView(QWidget* pane) : ViewOf(pane) {
+        widget.onClick = [this](size_t clicked) {
+            Append<StatusBar>([=](StatusBar& bar) { bar.ClickPane(clicked); });
+        };
+    }
 
     void ShowTip(QPoint at) override {
         for (const auto& [place, pane] : widget.panes)

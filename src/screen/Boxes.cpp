@@ -13,12 +13,12 @@ template <class Answer>
 void AnswerWhenGone(QWidget& box, std::shared_ptr<const Answer> given,
                     std::function<void(Answer)> onAnswered) {
     QObject::connect(&box, &QObject::destroyed,
-                     [=] { Desktop::OfThread().Append(HWND::None, [=] { onAnswered(*given); }); });
+                     [=] { Desktop::OfThread().Post([=] { onAnswered(*given); }); });
 }
 
 // Not at once: Qt is still busy with the box.
 void DeleteSoon(QWidget& box) {
-    Desktop::OfThread().Append(HWND::None, [closed = QPointer(&box)] {
+    Desktop::OfThread().Post([closed = QPointer(&box)] {
         const QPointer<QWidget> owner = closed ? closed->parentWidget() : nullptr;
         delete closed;
         if (owner) owner->activateWindow();  // not every desktop does
@@ -54,16 +54,33 @@ std::vector<QuestionButton> ButtonsOf(const Question& question) {
     }
 }
 
-QMessageBox::Icon IconOf(const Question& question) {
+// A sign on a disc; the warning stands on a triangle.
+Icon IconOf(const Question& question) {
+    constexpr std::string_view kDisc = "<circle cx='16' cy='16' r='15' fill='";
+    constexpr std::string_view kTriangle =
+        "<path d='M16 2l15 27H1z' stroke-width='2' stroke-linejoin='round' fill='";
+    constexpr std::string_view kExclamation = "M14 8h4v10h-4zM14 21h4v4h-4z";
+    constexpr std::string_view kQuestion =
+        "M10 12a6 6 0 1 1 9 5.2q-1.3.8-1.3 2.8h-3.4q0-3.5 2.4-5a2.6 2.6 0 1 0-3.3-3zM14 22h4v4h-4z";
+    constexpr std::string_view kInformation = "M14 7h4v4h-4zM14 14h4v11h-4z";
+    const auto draw = [](std::string_view ground, std::string_view color, std::string_view sign) {
+        std::string drawing = "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 32 32'>";
+        drawing.append(ground)
+            .append(color)
+            .append("'/><path fill='#fff' d='")
+            .append(sign)
+            .append("'/></svg>");
+        return Icon{std::make_shared<const std::string>(std::move(drawing)), {32, 32}};
+    };
     switch (question.kind) {
         case 0:
-            return QMessageBox::Warning;
+            return draw(kTriangle, "#e8760c", kExclamation);
         case 2:
-            return QMessageBox::Question;
+            return draw(kDisc, "#3584e4", kQuestion);
         case 3:
-            return QMessageBox::Critical;
+            return draw(kDisc, "#e5383b", kExclamation);
         default:
-            return QMessageBox::Information;
+            return draw(kDisc, "#3584e4", kInformation);
     }
 }
 
@@ -83,7 +100,8 @@ void QtScreen::OpenMenu(HWND owner, const std::vector<MenuItem>& items, Point on
         action->setEnabled(item.isEnabled);
         action->setCheckable(item.isChecked);
         action->setChecked(item.isChecked);
-        QObject::connect(action, &QAction::triggered, [=, id = item.id] { *chosen = id; });
+        action->setData(item.id);
+        QObject::connect(action, &QAction::triggered, [=] { *chosen = action->data().toUInt(); });
     }
     AnswerWhenGone<uint32_t>(*menu, chosen, std::move(onClosed));
     QObject::connect(menu, &QMenu::aboutToHide, [=] { DeleteSoon(*menu); });
@@ -97,7 +115,9 @@ void QtScreen::OpenQuestion(HWND owner, const Question& question,
     box->setWindowTitle(ToQt(question.title));
     box->setTextFormat(Qt::PlainText);
     box->setText(ToQt(question.text));
-    box->setIcon(IconOf(question));
+    box->setIconPixmap(ToPixmap(IconOf(question), *box));
+    const int margin = ToPixels(16);
+    box->layout()->setContentsMargins(margin, margin, margin, margin);
     const std::vector<QuestionButton> buttons = ButtonsOf(question);
     for (const QuestionButton& button : buttons) {
         box->addButton(button.qt);

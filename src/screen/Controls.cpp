@@ -43,6 +43,7 @@ class StaticView final : public ViewOf<Static, QLabel> {
         const uint32_t type = shown.GetStyle() & SS_TYPEMASK;
         if (type == SS_ETCHEDVERT) {
             widget.setFrameShape(widget.width() > widget.height() ? QFrame::HLine : QFrame::VLine);
+            widget.setForegroundRole(QPalette::Mid);
             return;
         }
         int height = 0;
@@ -132,14 +133,19 @@ class EditView final : public ViewOf<Edit, QLineEdit> {
     }
 
   protected:
+    QRect GetPixels(const Window& shown) const override {
+        const QRect place = View::GetPixels(shown);
+        const int margin = ToPixels(3);  // of an address, which has the frame and the dots
+        return IsField(shown) ? place.adjusted(margin, margin, -margin, -margin) : place;
+    }
+
     void ShowColors(const ControlColors& colors) override {
         View::ShowColors(colors, QPalette::Base, QPalette::Text);
     }
 
     void ShowClass(Edit& shown) override {
-        const bool isField = dynamic_cast<window::AddressField*>(&shown);
-        widget.setFrame(!isField);
-        widget.setAlignment(isField ? Qt::AlignHCenter : Qt::AlignLeft);
+        widget.setFrame(!IsField(shown));
+        widget.setAlignment(IsField(shown) ? Qt::AlignHCenter : Qt::AlignLeft);
         widget.setReadOnly(shown.IsReadOnly());
         widget.setEchoMode(shown.IsPassword() ? QLineEdit::Password : QLineEdit::Normal);
         if (const QString text = ToQt(shown.GetText()); text != widget.text()) {
@@ -151,6 +157,11 @@ class EditView final : public ViewOf<Edit, QLineEdit> {
             widget.setCursorPosition(wanted->end);
             if (wanted->begin != wanted->end) widget.setSelection(wanted->begin, wanted->end - wanted->begin);
         }
+    }
+
+  private:
+    static bool IsField(const Window& shown) {
+        return dynamic_cast<const window::AddressField*>(&shown) != nullptr;
     }
 };
 
@@ -201,16 +212,17 @@ class DateView final : public ViewOf<window::DatePicker, QDateEdit> {
     explicit DateView(QWidget* pane) : ViewOf(pane) {
         widget.setCalendarPopup(true);
         QCalendarWidget* const calendar = widget.calendarWidget();
+        for (const auto picked : {&QCalendarWidget::clicked, &QCalendarWidget::activated})
+            QObject::connect(calendar, picked, [this](const QDate& date) { *picked_ = date; });
+        // Qt closes the calendar before it tells what was picked.
         calendar->parentWidget()->installEventFilter(&closing_);
         closing_.onClosed = [this] {
-            Append<window::DatePicker>([](window::DatePicker& box) { box.CloseCalendar(); });
-        };
-        for (const auto picked : {&QCalendarWidget::clicked, &QCalendarWidget::activated})
-            QObject::connect(calendar, picked, [this](const QDate& date) {
-                Append<window::DatePicker>([=](window::DatePicker& box) {
-                    if (date != ToDate(box)) box.Change(ToTime(date));
-                });
+            Append<window::DatePicker>([picked = picked_](window::DatePicker& box) {
+                const QDate date = std::exchange(*picked, {});
+                if (date.isValid() && date != ToDate(box)) box.Change(ToTime(date));
+                if (box.GetHandle() != HWND::None) box.CloseCalendar();
             });
+        };
     }
 
     void PassKey(Window& target, QKeyEvent& key) override {
@@ -247,6 +259,7 @@ class DateView final : public ViewOf<window::DatePicker, QDateEdit> {
         }
     };
     Closing closing_;
+    const std::shared_ptr<QDate> picked_ = std::make_shared<QDate>();
 };
 
 class TabsView final : public ViewOf<window::TabControl, QWidget> {

@@ -31,6 +31,7 @@ class ComboBoxView final : public ViewOf<ComboBox, DropDownList> {
   public:
     explicit ComboBoxView(QWidget* pane) : ViewOf(pane) {
         widget.onOpen = [this] { Append<ComboBox>([](ComboBox& box) { box.Open(); }); };
+        widget.setItemDelegate(new QStyledItemDelegate(&widget));
         // Qt closes the list before it tells what was picked.
         widget.onClose = [this] {
             Append<ComboBox>([picked = picked_](ComboBox& box) {
@@ -52,17 +53,35 @@ class ComboBoxView final : public ViewOf<ComboBox, DropDownList> {
             widget.clear();
             for (const std::u16string& item : items_)
                 widget.addItem(ToQt(item));
+            for (int i = 0; i < widget.count(); ++i)
+                widget.setItemData(i, QSize(0, ToPixels(ComboBox::kFieldHeight)), Qt::SizeHintRole);
         }
         if (widget.currentIndex() != shown.GetCurSel()) widget.setCurrentIndex(shown.GetCurSel());
-        if (shown.IsDroppedDown() == isOpen_) return;
-        isOpen_ = shown.IsDroppedDown();
-        widget.setMaxVisibleItems(std::max(shown.GetListHeight() / ComboBox::kFieldHeight, 1));
-        isOpen_ ? widget.Open() : widget.Close();
+        if (shown.IsDroppedDown() != isOpen_) {
+            isOpen_ = shown.IsDroppedDown();
+            isOpen_ ? Open(shown) : widget.Close();
+        }
+        if (isOpen_ && marked_ != shown.GetMarked()) {
+            marked_ = shown.GetMarked();
+            widget.view()->setCurrentIndex(widget.model()->index(marked_, 0));
+        }
     }
 
   private:
+    void Open(const ComboBox& shown) {
+        widget.setMaxVisibleItems(std::max(shown.GetListHeight() / ComboBox::kFieldHeight, 1));
+        const ControlColors& colors = shown.GetListColors();
+        QPalette palette;
+        if (colors.background) palette.setColor(QPalette::Base, ToQt(*colors.background));
+        if (colors.text) palette.setColor(QPalette::Text, ToQt(*colors.text));
+        widget.view()->setPalette(palette);
+        marked_ = shown.GetMarked();
+        widget.Open();
+    }
+
     std::vector<std::u16string> items_;
     bool isOpen_ = false;
+    int32_t marked_ = -1;
     const std::shared_ptr<int32_t> picked_ = std::make_shared<int32_t>(-1);
 };
 
@@ -86,7 +105,8 @@ class Wishes final : public QItemSelectionModel {
     }
 
     void setCurrentIndex(const QModelIndex& index, SelectionFlags) override {
-        if (index.isValid()) onWish(HandleOf(index));
+        const bool isForMenu = QGuiApplication::mouseButtons().testFlag(Qt::RightButton);
+        if (index.isValid() && !isForMenu) onWish(HandleOf(index));
     }
     void select(const QModelIndex&, SelectionFlags) override {}
     void select(const QItemSelection&, SelectionFlags) override {}

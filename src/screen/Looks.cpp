@@ -2,47 +2,13 @@
 
 #include <cmath>
 
+#include "screen/Style.h"
+
 namespace screen {
 
 namespace {
 
 constexpr double kFontUnits = 11;
-
-struct Shades {
-    QColor window, button, field, text, faint, selection;
-};
-const Shades kLight = {"#f6f6f7", "#fcfcfc", "#ffffff", "#1e1e20", "#8b8b90", "#3584e4"};
-const Shades kDark = {"#36363a", "#4a4a50", "#242427", "#f2f2f3", "#8f8f96", "#3584e4"};
-
-QPalette MakePalette(const Shades& shades) {
-    QPalette palette(shades.button, shades.window);
-    for (const QPalette::ColorRole role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText,
-                                           QPalette::ToolTipText, QPalette::BrightText})
-        palette.setColor(role, shades.text);
-    palette.setColor(QPalette::Base, shades.field);
-    palette.setColor(QPalette::AlternateBase, shades.window);
-    palette.setColor(QPalette::ToolTipBase, shades.button);
-    palette.setColor(QPalette::PlaceholderText, shades.faint);
-    palette.setColor(QPalette::Highlight, shades.selection);
-    palette.setColor(QPalette::HighlightedText, Qt::white);
-    palette.setColor(QPalette::Link, shades.selection);
-    for (const QPalette::ColorRole role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
-        palette.setColor(QPalette::Disabled, role, shades.faint);
-    palette.setColor(QPalette::Disabled, QPalette::Base, shades.window);
-    palette.setColor(QPalette::Disabled, QPalette::Highlight, shades.faint);
-    return palette;
-}
-
-class Style final : public QProxyStyle {
-  public:
-    Style() : QProxyStyle("fusion") {}
-
-    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
-                  QStyleHintReturn* result) const override {
-        if (hint == SH_ComboBox_Popup) return 0;  // the list opens below its field
-        return QProxyStyle::styleHint(hint, option, widget, result);
-    }
-};
 
 double unit = 1;  // in pixels
 
@@ -93,13 +59,13 @@ void PrepareLooks(const Looks& looks) {
 }
 
 void ApplyLooks(const Looks& looks) {
-    QApplication::setStyle(new Style);
-    QApplication::setPalette(MakePalette(looks.isDark.value_or(false) ? kDark : kLight));
+    QApplication::setPalette(MakePalette(looks.isDark.value_or(false)));
     if (looks.fontSize > 0) {
         QFont font = QApplication::font();
         font.setPointSize(looks.fontSize);
         QApplication::setFont(font);
     }
+    QApplication::setStyle(new Style(QApplication::font()));
     unit = QFontInfo(QApplication::font()).pixelSize() / kFontUnits;
 }
 

@@ -24,7 +24,7 @@ class TopLevelView final : public ViewOf<Window, QWidget> {
     void OnResized() override {
         const Size size = GetSize();
         if (size == size_) return;
-        window::Desktop::OfThread().Append(HWND::None, [window = window_, size] {
+        window::Desktop::OfThread().Post([window = window_, size] {
             const Rect place = GetPlace(window);
             MoveWindow(window, {place.x, place.y, size.width, size.height});
         });

@@ -1,5 +1,7 @@
 #include "screen/QtScreen.h"
 
+#include <iostream>
+
 #include "screen/Input.h"
 #include "screen/Keys.h"
 
@@ -19,9 +21,15 @@ void ChoosePlatform() {
     qputenv("QT_QPA_PLATFORM", platforms + "offscreen");
 }
 
+// Where nobody looks, Qt complains of each thing that it can't do there.
+void PrintMessage(QtMsgType, const QMessageLogContext&, const QString& message) {
+    if (!message.startsWith("This plugin does not support")) std::cerr << message.toStdString() << "\n";
+}
+
 std::unique_ptr<QApplication> MakeApplication(const Looks& looks) {
     ChoosePlatform();
     PrepareLooks(looks);
+    qInstallMessageHandler(PrintMessage);
     static int count = 1;  // Qt keeps a reference
     static char name[] = "pravant";
     static char* arguments[] = {name, nullptr};
@@ -149,9 +157,38 @@ bool QtScreen::OpenLink(const std::string& url) {
            QDesktopServices::openUrl(QUrl(QString::fromStdString(url)));
 }
 
+namespace {
+
+QRect PlaceOn(const QWidget& widget, const QWidget& part) {
+    return {widget.mapFromGlobal(part.mapToGlobal(QPoint())), part.size()};
+}
+
+}  // namespace
+
 bool QtScreen::SavePicture(Window& shown, const std::string& path) {
     QWidget* const widget = FindWidget(shown.GetHandle());
-    return widget && widget->grab().save(QString::fromStdString(path), "PNG");
+    if (!widget) return false;
+    std::vector<QWidget*> drawn = {widget};
+    QRect area = widget->rect();
+    for (QWidget* const above : QApplication::topLevelWidgets()) {  // menus, lists, questions
+        const QWidget* const owner = above->parentWidget();
+        if (!above->isVisible() || !owner || owner->window() != widget->window()) continue;
+        drawn.push_back(above);
+        area |= PlaceOn(*widget, *above);
+    }
+    const double ratio = widget->devicePixelRatio();
+    QImage picture(area.size() * ratio, QImage::Format_ARGB32_Premultiplied);
+    picture.setDevicePixelRatio(ratio);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    painter.translate(-area.topLeft());
+    for (QWidget* const part : drawn) {
+        const QRect place = PlaceOn(*widget, *part);
+        painter.drawPixmap(place.topLeft(), part->grab());
+        painter.setPen(QApplication::palette().color(QPalette::Mid));
+        if (part != widget) painter.drawRect(place);
+    }
+    return picture.save(QString::fromStdString(path), "PNG");
 }
 
 // ---- sleeping

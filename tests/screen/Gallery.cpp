@@ -14,7 +14,7 @@ using window::TreeView;
 
 namespace {
 
-constexpr int32_t kHeaderHeight = 52;
+constexpr int32_t kHeaderHeight = 70;
 
 HWND FindBelow(HWND window, uint32_t id) {
     if (GetDlgCtrlID(window) == id) return window;
@@ -25,17 +25,20 @@ HWND FindBelow(HWND window, uint32_t id) {
 
 }  // namespace
 
-Gallery::Gallery(std::u16string_view iconFolder) : iconFolder_(iconFolder) {
+Gallery::Gallery(std::u16string_view dataFolder) : dataFolder_(dataFolder) {
     Create({u"", HWND::None, {0, 0, 980, 700}, WS_OVERLAPPEDWINDOW, WS_EX_CONTROLPARENT, 0, u"Gallery"});
+    header_.picture = Picture::Load(dataFolder_ + u"/images/DevicePicture.bmp");
+    header_.Create({u"", *this, {}, WS_CHILD | WS_VISIBLE});
     toolbar_ = Add(*this, u"ToolbarWindow32", {0, 0, 0, 0}, 0, kToolbar);
     splitter_ = Add(*this, u"Splitter", {});
     tree_ = Add(splitter_, u"SysTreeView32", {}, WS_TABSTOP, kTree);
-    view_ = Add(splitter_, u"ScrollView", {});
+    view_.Create({u"ScrollView", splitter_, {}, WS_CHILD | WS_VISIBLE});
     statusBar_ = Add(*this, u"msctls_statusbar32", {}, 0, kStatusBar);
-    for (const HWND container : {splitter_, view_})
+    for (const HWND container : {splitter_, HWND{view_}})
         ModifyStyleEx(container, 0, WS_EX_CONTROLPARENT);
     As<Splitter>(splitter_)->SetPane(0, tree_);
     As<Splitter>(splitter_)->SetPane(1, view_);
+    AddBars();
     FillTree();
     FillView();
     Arrange();
@@ -51,7 +54,7 @@ HWND Gallery::Get(Id id) const {
 
 Icon Gallery::GetIcon(int32_t number, Size size) const {
     const std::string digits = std::to_string(number);
-    return LoadIcon(iconFolder_ + u"/" + std::u16string(digits.begin(), digits.end()) + u".svg", size);
+    return LoadIcon(dataFolder_ + u"/icons/" + std::u16string(digits.begin(), digits.end()) + u".svg", size);
 }
 
 HWND Gallery::Add(HWND parent, std::u16string_view windowClass, const Rect& place, uint32_t style,
@@ -138,16 +141,80 @@ void Gallery::FillView() {
     Add(view_, u"BUTTON", {kLeft + 260, y, 120, 24}, WS_TABSTOP, kMenuButton, u"Save & print");
     Add(view_, u"BUTTON", {kLeft + 390, y, 120, 24}, WS_TABSTOP | WS_DISABLED, kDisabledButton, u"Cancel");
     As<window::Button>(withIcon)->SetImage(GetIcon(202));
-    As<ScrollView>(view_)->SetContentSize({kRight + 330, y + 400});
+    y += 44;
+    const HWND bar = Add(view_, u"msctls_progress32", {kLeft, y, 250, 16});
+    As<window::ProgressBar>(bar)->SetPosition(60);
+    const HWND upright = Add(view_, u"msctls_progress32", {kRight + 300, y, 16, 120}, PBS_VERTICAL);
+    As<window::ProgressBar>(upright)->SetPosition(30);
+    Add(view_, u"STATIC", {kLeft + 270, y, 60, 16}, SS_RIGHT, 0, u"60 %");
+    Add(view_, u"STATIC", {kRight - 22, y, 2, 120}, SS_ETCHEDVERT);
+    const HWND link =
+        Add(view_, u"STATIC", {kRight, y, 250, 16}, SS_NOTIFY, kLink, u"A text that can be clicked");
+    SetFont(link, {-11, 700});
+    Add(view_, u"STATIC", {kRight, y + 24, 250, 16}, SS_ENDELLIPSIS, 0,
+        u"One line that is too long for its window, and says so");
+    Add(view_, u"STATIC", {kRight, y + 48, 250, 64}, 0, 0,
+        u"A longer text wraps at its words, as often as it has to, and is cut only where its window ends.");
+
+    y += 32;
+    const HWND tabs = Add(view_, u"SysTabControl32", {kLeft, y, 330, 100}, WS_TABSTOP, kTabs);
+    for (const std::u16string_view label : {u"Online", u"Offline", u"Simulation & test"})
+        As<window::TabControl>(tabs)->Add(label);
+    Add(tabs, u"STATIC", {12, 40, 300, 32}, 0, 0, u"What stands on the page");
+    As<ScrollView>(view_)->SetContentSize({kRight + 330, y + 120});
+}
+
+void Gallery::AddBars() {
+    Toolbar& toolbar = *As<Toolbar>(toolbar_);
+    toolbar.Add({1, GetIcon(20), true, true});
+    toolbar.Add({});
+    toolbar.Add({2, GetIcon(202)});
+    toolbar.Add({3, GetIcon(43), false, false, false});
+    toolbar.Add({4, GetIcon(15), false, false, true, u"Direct mode"});
+    StatusBar& status = *As<StatusBar>(statusBar_);
+    status.SetPanes({24, 180, 24, 220, 0});
+    status.SetPane(0, u"", GetIcon(5), u"The actuator is connected.");
+    status.SetPane(1, u"Connected", {}, u"");
+    status.SetPane(2, u"", GetIcon(35), u"The actuator is outside its specification.");
+    status.SetPane(3, u"Out of specification", {}, u"");
+    status.SetPane(4, u"Modified", GetIcon(31), u"");
 }
 
 void Gallery::Arrange() {
     const Rect client = GetClientRect(*this);
-    const int32_t top = Toolbar::kHeight;
+    const int32_t top = kHeaderHeight + Toolbar::kHeight;
     const int32_t bottom = client.height - StatusBar::kHeight;
-    MoveWindow(toolbar_, {0, 0, client.width, top});
+    MoveWindow(header_, {0, 0, client.width, kHeaderHeight});
+    MoveWindow(toolbar_, {0, kHeaderHeight, client.width, Toolbar::kHeight});
     MoveWindow(splitter_, {0, top, client.width, bottom - top});
     MoveWindow(statusBar_, {0, bottom, client.width, StatusBar::kHeight});
+}
+
+bool Gallery::Header::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM, LRESULT& result) {
+    if (message != WM_PAINT) return false;
+    Painter& painter = Painter::From(wParam);
+    const Rect area = GetClientRect(*this);
+    const COLORREF white = RGB(255, 255, 255);
+    painter.Fill(area, white);
+    painter.Text(u"Electric valve actuator", {16, 10, 400, 20}, {-15, 700}, ReadableOn(white));
+    painter.Text(u"PV-1042, inlet valve", {16, 34, 400, 16}, {}, ReadableOn(white));
+    const int32_t line = area.height - 1;
+    painter.Line({0, line}, {area.width, line}, GetSysColor(COLOR_BTNSHADOW));
+    for (int32_t i = 0; i < 3; ++i)
+        painter.FillRound({300 + 22 * i, 34, 16, 16}, i == 1 ? RGB(43, 159, 90) : RGB(200, 200, 204));
+    if (picture) {
+        const Size size = picture->GetSize();
+        const int32_t left = area.width - size.width - 16;
+        painter.Stretch(*picture, {left, 3, size.width, size.height}, picture->GetPixel({0, 0}));
+    }
+    result = 0;
+    return true;
+}
+
+bool Gallery::Page::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) {
+    if (message != WM_COMMAND && message != WM_NOTIFY) return false;
+    result = SendMessage(::GetParent(*this), message, wParam, lParam);
+    return true;
 }
 
 bool Gallery::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) {
@@ -158,6 +225,18 @@ bool Gallery::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lPara
         const NMHDR& notification = *reinterpret_cast<const NMHDR*>(lParam);
         notes_.push_back(std::to_string(notification.idFrom) + " notifies " +
                          std::to_string(notification.code));
+    }
+    if (message == WM_COMMAND && LOWORD(wParam) == kAskButton)
+        notes_.push_back("answer " +
+                         std::to_string(AskUser(*this, {2, u"Leave the page",
+                                                        u"Two settings aren't applied yet. <b>Apply</b> "
+                                                        u"them before you leave?",
+                                                        5, 5})));
+    if (message == WM_COMMAND && LOWORD(wParam) == kMenuButton) {
+        const Rect button = GetWindowRect(Get(kMenuButton));
+        TrackPopupMenu(*this,
+                       {{900, u"Save"}, {901, u"Save & print", false}, {}, {902, u"Cyclic", true, true}},
+                       {button.x, button.Bottom()});
     }
     return ReflectNotifications(message, wParam, lParam, result);
 }

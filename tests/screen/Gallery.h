@@ -2,6 +2,7 @@
 // tell it.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -38,7 +39,7 @@ class Gallery final : public CWindowImpl {
         kLink,
     };
 
-    explicit Gallery(std::u16string_view iconFolder);
+    explicit Gallery(std::u16string_view dataFolder);
 
     HWND Get(Id id) const;  // at any depth
     window::HTREEITEM GetPage(size_t index) const { return pages_[index]; }
@@ -59,13 +60,33 @@ class Gallery final : public CWindowImpl {
                 std::u16string_view text = {}, std::u16string_view unit = {});
     void FillTree();
     void FillView();
+    void AddBars();
     void Arrange();
 
-    const std::u16string iconFolder_;
+    const std::u16string dataFolder_;
+    const MessageHook tab_{[this](MSG& message) {
+        if (IsDialogMessage(*this, message)) message.message = 0;
+    }};
+    // Draws itself, on a colour of its own.
+    class Header final : public CWindowImpl {
+      public:
+        std::optional<Picture> picture;
+
+      protected:
+        bool ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
+    };
+
+    // What its controls tell goes on to its parent.
+    class Page final : public CWindowImpl {
+      protected:
+        bool ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
+    };
+
+    Header header_;
     HWND toolbar_ = HWND::None;
     HWND splitter_ = HWND::None;
     HWND tree_ = HWND::None;
-    HWND view_ = HWND::None;
+    Page view_;
     HWND statusBar_ = HWND::None;
     std::vector<window::HTREEITEM> pages_;
     std::vector<std::string> notes_;

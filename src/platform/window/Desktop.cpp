@@ -67,7 +67,16 @@ Desktop& Desktop::OfThread() {
     return static_cast<Desktop&>(*thread.windows);
 }
 
-Desktop::Desktop() : plainScreen_(std::make_unique<PlainScreen>()), screen_(plainScreen_.get()) {}
+Desktop::Desktop()
+    : plainScreen_(std::make_unique<PlainScreen>()),
+      screen_(plainScreen_.get()),
+      inbox_(CreateMessageWindow([this](HWND, uint32_t message, WPARAM, LPARAM) {
+          if (message != WM_APP || posted_.empty()) return 0;
+          const std::function<void()> act = std::move(posted_.front());
+          posted_.pop_front();
+          act();
+          return 0;
+      })) {}
 
 Desktop::~Desktop() = default;
 
@@ -190,6 +199,11 @@ void Desktop::Append(MouseEvent event) {
 void Desktop::Append(HWND window, std::function<void()> act) {
     if (const auto target = Find(window)) Touch(*target);
     NewInput()->what = UserAction{window, std::move(act)};
+}
+
+void Desktop::Post(std::function<void()> act) {
+    posted_.push_back(std::move(act));
+    PostMessage(inbox_, WM_APP, 0, 0);
 }
 
 bool Desktop::TakeInput(MSG& message, uint64_t end) {

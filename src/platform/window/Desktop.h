@@ -38,6 +38,8 @@ class Desktop final : public threads::WindowQueue {
     void Append(KeyPress key);
     void Append(MouseEvent event);
     void Append(HWND window, std::function<void()> act);
+    // What isn't input: no wait drops it, and nothing modal holds it up.
+    void Post(std::function<void()> act);
     void Activate(HWND topLevel);  // by the user; None: another program's
     void InvalidateAll();          // the desktop's colours have changed
 
@@ -106,6 +108,8 @@ class Desktop final : public threads::WindowQueue {
     HWND toldOfFocus_ = HWND::None;   // has had WM_SETFOCUS, and no WM_KILLFOCUS yet
     std::map<HWND, HWND> lastFocus_;  // of top-level windows that aren't active
 
+    HWND inbox_;
+    std::deque<std::function<void()>> posted_;  // one for each message in the inbox
     std::deque<std::shared_ptr<InputEvent>> input_;
     std::map<uint32_t, HWND> pressed_;  // the window that got a key's press
     KeyPress lastKey_;

@@ -43,7 +43,13 @@ void ComboBox::Open() {
     const bool isThere = Notify(CBN_DROPDOWN);
     isOpening_ = false;
     if (!isThere) return;
+    ControlColors colors;
+    Send(WM_CTLCOLORLISTBOX, reinterpret_cast<WPARAM>(&colors), static_cast<LPARAM>(GetHandle()));
+    if (GetHandle() == HWND::None) return;
+    if (colors.background && !colors.text) colors.text = ReadableOn(*colors.background);
+    listColors_ = colors;
     isDroppedDown_ = true;
+    marked_ = selected_;
     Touch();
 }
 
@@ -64,43 +70,48 @@ void ComboBox::Cancel() {
 }
 
 bool ComboBox::HandleKey(uint32_t key) {
-    if (key == VK_F4 || (::IsKeyPressed(VK_MENU) && key == VK_DOWN)) {
+    const bool opens = ::IsKeyPressed(VK_MENU) && (key == VK_DOWN || key == VK_UP);
+    if (key == VK_F4 || opens) {
         isDroppedDown_ ? Cancel() : Open();
         return true;
     }
     if (isDroppedDown_ && (key == VK_ESCAPE || key == VK_RETURN)) {
-        key == VK_ESCAPE ? Cancel() : Pick(selected_);
+        key == VK_RETURN&& marked_ >= 0 ? Pick(marked_) : Cancel();
         return true;
     }
     constexpr int32_t kPage = 7;
     const int32_t last = static_cast<int32_t>(items_.size()) - 1;
-    const std::map<uint32_t, int32_t> targets = {{VK_UP, selected_ - 1},
-                                                 {VK_DOWN, selected_ + 1},
-                                                 {VK_PRIOR, selected_ - kPage},
-                                                 {VK_NEXT, selected_ + kPage},
-                                                 {VK_HOME, 0},
-                                                 {VK_END, last}};
+    const int32_t from = isDroppedDown_ ? marked_ : selected_;
+    const std::map<uint32_t, int32_t> targets = {
+        {VK_UP, from - 1},       {VK_DOWN, from + 1}, {VK_PRIOR, from - kPage},
+        {VK_NEXT, from + kPage}, {VK_HOME, 0},        {VK_END, last}};
     const auto target = targets.find(key);
     if (target == targets.end() || last < 0) return false;
-    const int32_t index = std::clamp(target->second, 0, last);
-    if (index != selected_) Pick(index);
+    GoTo(std::clamp(target->second, 0, last));
     return true;
 }
 
-void ComboBox::PickByLetter(char16_t letter) {
+void ComboBox::GoTo(int32_t index) {
+    if (isDroppedDown_) {
+        marked_ = index;
+        Touch();
+    } else if (index != selected_) {
+        Pick(index);
+    }
+}
+
+void ComboBox::GoToLetter(char16_t letter) {
     const auto count = static_cast<int32_t>(items_.size());
     for (int32_t distance = 1; distance <= count; ++distance) {
-        const int32_t index = (selected_ + distance) % count;
+        const int32_t index = ((isDroppedDown_ ? marked_ : selected_) + distance) % count;
         const std::u16string& item = items_[static_cast<size_t>(index)];
-        if (item.empty() || text::ToLower(item.front()) != text::ToLower(letter)) continue;
-        if (index != selected_) Pick(index);
-        return;
+        if (!item.empty() && text::ToLower(item.front()) == text::ToLower(letter)) return GoTo(index);
     }
 }
 
 LRESULT ComboBox::HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_KEYDOWN && HandleKey(static_cast<uint32_t>(wParam))) return 0;
-    if (message == WM_CHAR && wParam > ' ') PickByLetter(static_cast<char16_t>(wParam));
+    if (message == WM_CHAR && wParam > ' ') GoToLetter(static_cast<char16_t>(wParam));
     if (message == WM_KILLFOCUS) {
         Cancel();
         if (GetHandle() != HWND::None) Notify(CBN_KILLFOCUS);

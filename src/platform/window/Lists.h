@@ -19,6 +19,8 @@ class ComboBox final : public Window {
     bool IsDroppedDown() const { return isDroppedDown_; }
     void Close();
     int32_t GetListHeight() const { return listHeight_; }  // the height given to the window in CBN_DROPDOWN
+    int32_t GetMarked() const { return marked_; }          // in the open list, to be picked by Enter
+    const ControlColors& GetListColors() const { return listColors_; }
 
     // By the user.
     void Open();
@@ -36,12 +38,15 @@ class ComboBox final : public Window {
 
   private:
     bool HandleKey(uint32_t key);
-    void PickByLetter(char16_t letter);
+    void GoTo(int32_t index);  // marks it in the open list, picks it on the closed field
+    void GoToLetter(char16_t letter);
 
     std::vector<std::u16string> items_;
     int32_t selected_ = -1;
     bool isDroppedDown_ = false;
     bool isOpening_ = false;
+    int32_t marked_ = -1;
+    ControlColors listColors_;
     int32_t listHeight_ = 7 * kFieldHeight;
 };
 

@@ -67,7 +67,7 @@ class Screen {
     virtual Size Measure(std::u16string_view text, const Font& font) = 0;
     virtual COLORREF GetColor(int32_t index) = 0;
 
-    // The answers are appended as actions of the owner, or of no window.
+    // The answers come by Desktop::Post.
     virtual void OpenMenu(HWND owner, const std::vector<MenuItem>& items, Point onScreen,
                           std::function<void(uint32_t id)> onClosed) = 0;  // 0: nothing was chosen
     virtual void OpenQuestion(HWND owner, const Question& question,

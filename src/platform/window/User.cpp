@@ -116,7 +116,7 @@ void User::Answer(int32_t button) {
     if (questions.empty()) return;
     const auto onAnswered = questions.back().onAnswered;
     questions.pop_back();
-    Desktop::OfThread().Append(HWND::None, [=] { onAnswered(button); });
+    Desktop::OfThread().Post([=] { onAnswered(button); });
 }
 
 std::vector<MenuItem> User::GetMenu() const {
@@ -128,5 +128,5 @@ void User::Choose(uint32_t id) {
     if (menus.empty()) return;
     const auto onClosed = menus.back().onClosed;
     menus.pop_back();
-    Desktop::OfThread().Append(HWND::None, [=] { onClosed(id); });
+    Desktop::OfThread().Post([=] { onClosed(id); });
 }

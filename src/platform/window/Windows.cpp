@@ -288,6 +288,7 @@ class Modal {
 void TrackPopupMenu(HWND owner, const std::vector<MenuItem>& items, Point onScreen) {
     Desktop& desktop = Desktop::OfThread();
     if (!desktop.GetScreen().IsSeen()) return;
+    desktop.BeforeSleep();  // its owner has to be there
     const HANDLE closed = CreateEvent(true, false);
     uint32_t chosen = 0;
     {
@@ -304,6 +305,7 @@ void TrackPopupMenu(HWND owner, const std::vector<MenuItem>& items, Point onScre
 int32_t AskUser(HWND owner, const Question& question) {
     Desktop& desktop = Desktop::OfThread();
     if (!desktop.GetScreen().IsSeen()) return 0;
+    desktop.BeforeSleep();
     const HWND focused = GetFocus();
     const HANDLE answered = CreateEvent(true, false);
     int32_t given = 0;

@@ -1,0 +1,192 @@
+#include "screen/QtUser.h"
+
+#include <QtTest>
+#include <QtWidgets>
+
+#include "platform/window/Bars.h"
+#include "platform/window/Desktop.h"
+
+using window::Desktop;
+
+namespace {
+
+// Where keys go: to what popped up last, or the active window.
+QWindow* GetKeyWindow() {
+    const QWidget* const popup = QApplication::activePopupWidget();
+    const QWidget* const window = popup ? popup : QApplication::activeWindow();
+    return window ? window->windowHandle() : nullptr;
+}
+
+void ClickAt(const QWidget& widget, QPoint at, Qt::MouseButton button = Qt::LeftButton) {
+    const QWidget& window = *widget.window();
+    QTest::mouseMove(window.windowHandle(), widget.mapTo(&window, at));
+    QTest::mouseClick(window.windowHandle(), button, {}, widget.mapTo(&window, at));
+}
+
+void ClickInside(const QWidget& widget, const QRect& area, Qt::MouseButton button = Qt::LeftButton) {
+    ClickAt(widget, area.center(), button);
+}
+
+// Until the screen shows what the last event has led to.
+void Settle() {
+    for (MSG message; PeekMessage(message);)
+        DispatchMessage(message);
+    Desktop::OfThread().BeforeSleep();
+    QCoreApplication::processEvents();
+}
+
+int QtKeyOf(uint32_t key) {
+    static const std::map<uint32_t, Qt::Key> keys = {
+        {VK_BACK, Qt::Key_Backspace}, {VK_TAB, Qt::Key_Tab},       {VK_RETURN, Qt::Key_Return},
+        {VK_ESCAPE, Qt::Key_Escape},  {VK_PRIOR, Qt::Key_PageUp},  {VK_NEXT, Qt::Key_PageDown},
+        {VK_END, Qt::Key_End},        {VK_HOME, Qt::Key_Home},     {VK_LEFT, Qt::Key_Left},
+        {VK_UP, Qt::Key_Up},          {VK_RIGHT, Qt::Key_Right},   {VK_DOWN, Qt::Key_Down},
+        {VK_INSERT, Qt::Key_Insert},  {VK_DELETE, Qt::Key_Delete}, {VK_APPS, Qt::Key_Menu},
+        {VK_F1, Qt::Key_F1},          {VK_F4, Qt::Key_F4},
+    };
+    const auto known = keys.find(key);
+    return known == keys.end() ? static_cast<int>(key) : known->second;
+}
+
+// In the order of the answers, from 1 on.
+constexpr QMessageBox::StandardButton kAnswers[] = {
+    QMessageBox::Abort,  QMessageBox::Retry, QMessageBox::Ignore, QMessageBox::Ok,
+    QMessageBox::Cancel, QMessageBox::Yes,   QMessageBox::No};
+
+QMessageBox* GetBox() {
+    return qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+}
+
+}  // namespace
+
+void QtUser::Press(uint32_t key, Modifiers modifiers) {
+    Settle();
+    Qt::KeyboardModifiers held;
+    held.setFlag(Qt::ShiftModifier, modifiers.shift);
+    held.setFlag(Qt::ControlModifier, modifiers.control);
+    held.setFlag(Qt::AltModifier, modifiers.alt);
+    const bool isBack = key == VK_TAB && modifiers.shift;
+    if (QWindow* const window = GetKeyWindow())
+        QTest::keyClick(window, isBack ? Qt::Key_Backtab : static_cast<Qt::Key>(QtKeyOf(key)), held);
+}
+
+// As from an input method.
+void QtUser::Type(std::u16string_view text) {
+    Settle();
+    QInputMethodEvent typed;
+    typed.setCommitString(QString::fromUtf16(text.data(), static_cast<qsizetype>(text.size())));
+    if (QObject* const focused = QGuiApplication::focusObject()) QCoreApplication::sendEvent(focused, &typed);
+}
+
+void QtUser::MoveMouse(HWND window, Point at) {
+    Settle();
+    const QWidget& widget = *screen_.FindWidget(window);
+    const Rect place = GetPlace(window);
+    const QPoint pixels(at.x * widget.width() / place.width, at.y * widget.height() / place.height);
+    QTest::mouseMove(widget.window()->windowHandle(), widget.mapTo(widget.window(), pixels));
+}
+
+void QtUser::Click(HWND window, std::optional<Point> at) {
+    Settle();
+    const QWidget& widget = *screen_.FindWidget(window);
+    const Rect place = GetPlace(window);
+    const Point where = at.value_or(Point{place.width / 2, place.height / 2});
+    ClickAt(widget, {where.x * widget.width() / place.width, where.y * widget.height() / place.height});
+}
+
+void QtUser::TurnWheel(HWND window, int32_t notches) {
+    Settle();
+    QWidget& widget = *screen_.FindWidget(window);
+    const QPoint middle = widget.rect().center();
+    QWheelEvent turned(middle, widget.mapToGlobal(middle), {}, {0, 120 * notches}, {}, {}, Qt::NoScrollPhase,
+                       false);
+    QCoreApplication::sendEvent(&widget, &turned);
+}
+
+void QtUser::Pick(HWND list, int32_t index) {
+    Settle();
+    QWidget& widget = *screen_.FindWidget(list);
+    if (const auto* const tabs = widget.findChild<QTabBar*>())
+        return ClickInside(*tabs, tabs->tabRect(index));
+    auto& box = dynamic_cast<QComboBox&>(widget);
+    ClickInside(box, box.rect());
+    Settle();
+    const QModelIndex item = box.model()->index(index, 0);
+    box.view()->scrollTo(item);
+    ClickInside(*box.view()->viewport(), box.view()->visualRect(item));
+}
+
+namespace {
+
+void ClickItem(QWidget& widget, window::HTREEITEM item, Qt::MouseButton button) {
+    auto& tree = dynamic_cast<QTreeWidget&>(widget);
+    for (QTreeWidgetItemIterator row(&tree); *row; ++row)
+        if ((*row)->data(0, Qt::UserRole).toULongLong() == static_cast<qulonglong>(item))
+            return ClickInside(*tree.viewport(), tree.visualItemRect(*row), button);
+}
+
+}  // namespace
+
+void QtUser::Pick(HWND tree, window::HTREEITEM item) {
+    Settle();
+    ClickItem(*screen_.FindWidget(tree), item, Qt::LeftButton);
+}
+
+void QtUser::ClickRight(HWND tree, window::HTREEITEM item) {
+    Settle();
+    ClickItem(*screen_.FindWidget(tree), item, Qt::RightButton);
+}
+
+void QtUser::PickDate(HWND picker, const SYSTEMTIME& date) {
+    Settle();
+    auto& box = dynamic_cast<QDateEdit&>(*screen_.FindWidget(picker));
+    ClickAt(box, {box.width() - 5, box.height() / 2});
+    box.calendarWidget()->setSelectedDate({date.wYear, date.wMonth, date.wDay});
+    QTest::keyClick(GetKeyWindow(), Qt::Key_Return);
+}
+
+void QtUser::PressTool(HWND toolbar, uint32_t id) {
+    Settle();
+    const auto& buttons = As<window::Toolbar>(toolbar)->GetButtons();
+    const auto index = std::ranges::find(buttons, id, &window::ToolButton::id) - buttons.begin();
+    const QWidget& button = *screen_.FindWidget(toolbar)->layout()->itemAt(static_cast<int>(index))->widget();
+    ClickInside(button, button.rect());
+}
+
+void QtUser::Close(HWND topLevel) {
+    Settle();
+    screen_.FindWidget(topLevel)->close();
+}
+
+std::optional<Question> QtUser::GetQuestion() const {
+    Settle();
+    const QMessageBox* const box = GetBox();
+    if (!box) return std::nullopt;
+    Question question;
+    question.title = box->windowTitle().toStdU16String();
+    question.text = box->text().toStdU16String();
+    return question;
+}
+
+void QtUser::Answer(int32_t button) {
+    Settle();
+    const QAbstractButton& pressed = *GetBox()->button(kAnswers[button - 1]);
+    ClickInside(pressed, pressed.rect());
+}
+
+std::vector<MenuItem> QtUser::GetMenu() const {
+    Settle();
+    std::vector<MenuItem> items;
+    if (const auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))
+        for (const QAction* const action : menu->actions())
+            items.push_back({action->data().toUInt(), action->text().replace("&&", "&").toStdU16String(),
+                             action->isEnabled(), action->isChecked()});
+    return items;
+}
+
+void QtUser::Choose(uint32_t id) {
+    Settle();
+    const auto& menu = dynamic_cast<QMenu&>(*QApplication::activePopupWidget());
+    for (QAction* const action : menu.actions())
+        if (action->data().toUInt() == id) return ClickInside(menu, menu.actionGeometry(action));
+}

@@ -1,0 +1,121 @@
+#include "platform/files/Files.h"
+#include "platform/text/Text.h"
+#include "platform/window/Edit.h"
+#include "screen/Gallery.h"
+#include "screen/QtUser.h"
+
+namespace {
+
+// Uses each control as a person would. Gives what the gallery was told, and what came of it.
+std::string UseEverything(User& user) {
+    Gallery gallery(files::FromNative(PROJECT_DATA));
+    std::string told;
+    const auto note = [&](std::string_view step) {
+        user.Run();
+        told += "---- " + std::string(step) + "\n";
+        for (const std::string& line : gallery.TakeNotes())
+            told += line + "\n";
+        told += DescribeWindows(gallery);
+    };
+    using enum Gallery::Id;
+    note("start");
+
+    user.Click(gallery.Get(kNumber));
+    user.Press(VK_END);
+    user.Press(VK_BACK);
+    user.Type(u"5");
+    user.Press('7');
+    note("typed");
+    user.Press('A', {.control = true});
+    user.Press('C', {.control = true});
+    user.Click(gallery.Get(kCapitals));
+    user.Press(VK_HOME);
+    user.Press(VK_DELETE);
+    user.Type(u"ab");
+    user.Press('V', {.control = true});
+    note("pasted");
+    user.Click(gallery.Get(kReadOnly));
+    user.Type(u"nothing");
+    user.Press('X', {.control = true});
+    user.Click(gallery.Get(kDisabledText));
+    note("refused");
+
+    user.Pick(gallery.Get(kList), 2);
+    note("picked");
+    user.Pick(gallery.Get(kList), 2);
+    user.Press(VK_UP);
+    user.Press(VK_F4);
+    user.Press(VK_UP);
+    user.Press(VK_ESCAPE);
+    note("gave up");
+    user.Press(VK_DOWN, {.alt = true});
+    user.Press(VK_UP);
+    user.Press(VK_RETURN);
+    user.TurnWheel(gallery.Get(kList), -1);
+    note("entered");
+
+    user.PickDate(gallery.Get(kDate), {.wYear = 2025, .wMonth = 5, .wDay = 17});
+    note("dated");
+    user.Click(GetChildren(gallery.Get(kAddress))[0]);
+    user.Press('A', {.control = true});
+    user.Type(u"192168.2.300");
+    note("addressed");
+
+    user.Click(gallery.Get(kCheck));
+    user.Press(VK_SPACE);
+    user.Click(gallery.Get(kDisabledCheck));
+    user.Click(gallery.Get(kSecondRadio));
+    user.Press(VK_DOWN);
+    user.Press(VK_RETURN);
+    note("ticked");
+    user.Pick(gallery.Get(kTabs), 1);
+    user.Press(VK_RIGHT);
+    note("turned to");
+
+    user.Pick(gallery.Get(kTree), gallery.GetPage(1));
+    user.Press(VK_DOWN);
+    user.Press(VK_LEFT);
+    user.Press(VK_LEFT);
+    user.ClickRight(gallery.Get(kTree), gallery.GetPage(3));
+    user.Press(VK_APPS);
+    note("went to");
+
+    user.PressTool(gallery.Get(kToolbar), 1);
+    user.PressTool(gallery.Get(kToolbar), 3);
+    user.Click(gallery.Get(kLink));
+    user.Click(gallery.Get(kStatusBar), Point{40, 10});
+    note("clicked here and there");
+
+    user.Then([&] {
+        EXPECT_EQ(user.GetQuestion().value().title, u"Leave the page");
+        user.Press('X');  // goes nowhere meanwhile
+        user.Answer(7);
+    });
+    user.Click(gallery.Get(kAskButton));
+    note("answered");
+    user.Then([&] {
+        const std::vector<MenuItem> items = user.GetMenu();
+        EXPECT_EQ(items.at(1).text, u"Save & print");
+        EXPECT_FALSE(items.at(1).isEnabled);
+        user.Choose(902);
+    });
+    user.Press(VK_TAB);
+    user.Press(VK_SPACE);
+    note("chosen");
+    user.Close(gallery);
+    note("closed");
+    return told;
+}
+
+TEST(Screen, TellsTheSameWhereverWindowsAreShown) {
+    std::string plain;
+    {
+        User user;
+        plain = UseEverything(user);
+    }
+    const screen::QtScreen screen;
+    QtUser user(screen);
+    EXPECT_EQ(UseEverything(user), plain);
+}
+
+}  // namespace
