@@ -202,6 +202,12 @@ void Desktop::Append(HWND window, std::function<void()> act) {
 }
 
 void Desktop::Post(std::function<void()> act) {
+    // It may end something modal, and overtakes the input that came before and must go nowhere.
+    if (blocks_ > 0)
+        std::erase_if(input_, [](const std::shared_ptr<InputEvent>& input) {
+            const auto* const action = std::get_if<UserAction>(&input->what);
+            return !action || action->window != HWND::None;
+        });
     posted_.push_back(std::move(act));
     PostMessage(inbox_, WM_APP, 0, 0);
 }
