@@ -1,5 +1,6 @@
 #include "DeviceModel/DeviceModelBase.h"
 
+#include <set>
 #include <thread>
 
 #include "DeviceModel/HARTDeviceModel.h"
@@ -378,7 +379,17 @@ TEST_F(OnlineConsistency, ReadsUpdatesAndCommits) {
     EXPECT_FALSE(Buffers(MemoryKind::Online).CompareWorkingCopy());
 }
 
+struct Optimizer : ICommunicationOptimizer {
+    void ForgetParameter(int32_t) override {}
+    void MarkParameterRead(int32_t id) override { read.insert(id); }
+    bool IsReadNeeded(int32_t id) override { return !read.contains(id); }
+    void Clear() override { read.clear(); }
+    void ForgetReadCommand(int32_t) override {}
+    std::set<int32_t> read;
+};
+
 TEST_F(OnlineConsistency, StopsWhereItIsToldToAndRunsAgain) {
+    model.device->SetObserver(std::make_unique<Optimizer>());
     model.device->onRead = [&](int32_t id) {
         if (id == kPositions[1]) service->Abort();
     };
@@ -386,6 +397,7 @@ TEST_F(OnlineConsistency, StopsWhereItIsToldToAndRunsAgain) {
     EXPECT_EQ(journal.Take().back(), "note 142 canceled");
     EXPECT_EQ(model.device->reads, 2);
     EXPECT_EQ(Value(MemoryKind::Online, kPositions[1]), 2);  // what was read stays
+    EXPECT_TRUE(model.device->GetObserver()->IsReadNeeded(kPositions[2]));
 
     model.device->onRead = [](int32_t) { throw std::runtime_error("no answer"); };
     EXPECT_FALSE(service->CreateConsistentOnlineDataSet());

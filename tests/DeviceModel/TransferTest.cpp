@@ -97,6 +97,9 @@ TEST_F(Transfer, AnUploadFillsTheDataSetWithAsFewCommandsAsPossible) {
     EXPECT_EQ(Buffers(), u"000A0B0C 000A0B0C");
     EXPECT_EQ(Value(10), 0u);
     EXPECT_EQ(parameters.GetCurrentKind(), MemoryKind::Online);
+
+    upload.RemoveItem(12);  // the next download would send the value of this one
+    EXPECT_FALSE(upload.PerformUploadFromDevice(u"", isAborted));
 }
 
 TEST_F(Transfer, AnUploadThatDoesNotSucceedLeavesTheDataSetAsItWas) {

@@ -15,6 +15,7 @@ constexpr std::u16string_view kTwoLanguages =
     u"<texts><languages><language lcid='1033' code='en'/><language lcid='1031' code='de'/></languages>"
     u"<text key='OPEN'><locale code='en'>Open</locale><locale code='de'>Auf</locale></text>"
     u"<text key='STOP'><locale code='en'>Stop</locale></text>"
+    u"<text key='SEPARATOR'><locale code='en'> </locale></text>"
     u"<text><locale code='en'>without a key</locale></text>"
     u"<text key='OPEN'><locale code='en'>Opening</locale></text></texts>";
 
@@ -25,6 +26,7 @@ TEST(LanguageSupport, FallsBackToTheLanguageLoadedBefore) {
     CLanguageSupportImpl texts;
     texts.SetLanguageFromFile(file, u"1033", true);
     EXPECT_EQ(texts.GetText(u"OPEN"), u"Opening");  // the later one wins
+    EXPECT_EQ(texts.GetText(u"SEPARATOR"), u" ");
     texts.SetLanguageFromFile(file, u"1031", true);
     EXPECT_EQ(texts.GetText(u"OPEN"), u"Auf");
     EXPECT_EQ(texts.GetText(u"STOP"), u"Stop");

@@ -1,8 +1,7 @@
 // What came after the first data sets had been stored. To add a parameter:
 //
-//   1. Give it a row at the end of this table, with an id of its own. Its place and its size are part of
-//   every
-//      data set that is stored from then on: neither changes any more. The test of that layout gets its id.
+//   1. Give it a row at the end of this table, with an id of its own. Its place and its size are part of all
+//      data sets stored from then on: neither changes any more. The test of that layout gets its id.
 //   2. Write its texts into data/NLS/Language.xml.
 //   3. Put it into the data of the command that carries it (commands/ActuatorCommands.h), and teach the
 //      simulated actuator the same (src/frame/SimulatedActuator.cpp).
