@@ -162,17 +162,32 @@ com_ptr<IDtmActiveXControl> DtmSite::OpenControl(int32_t functionId) {
 com_ptr<IDtmActiveXControl> DtmSite::OpenControlFor(const _bstr_t& functionCall) {
     _bstr_t progId;
     dtm_.As<IDtmActiveXInformation>()->GetActiveXProgId(functionCall.GetBSTR(), progId.GetAddress());
-    const std::optional<GUID> classId = CLSIDFromProgID(progId.view());
-    const auto control = classId ? CreateInstance<IDtmActiveXControl>(*classId) : nullptr;
-    if (!control) return nullptr;
     const _bstr_t invokeId(text::Format(u"control %d", ++lastInvokeId_));
-    controls_[invokeId.str()] = control;
+    auto window = std::make_unique<ControlWindow>([this, invokeId] {
+        VARIANT_BOOL closed = VARIANT_FALSE;
+        CloseActiveXControlRequest(invokeId.GetBSTR(), &closed);
+    });
+    com_ptr<IDtmActiveXControl> control = window->Open(systemTag_, progId.view());
+    if (!control) {  // one without a window
+        window = nullptr;
+        const std::optional<GUID> classId = CLSIDFromProgID(progId.view());
+        if (classId) control = CreateInstance<IDtmActiveXControl>(*classId);
+    }
+    if (!control) return nullptr;
+    controls_[invokeId.str()] = {control, std::move(window)};
     if (Agrees([&](auto* result) {
             return control->Init(invokeId.GetBSTR(), functionCall.GetBSTR(), dtm_.Get(), result);
         }))
         return control;
     controls_.erase(invokeId.str());
     return nullptr;
+}
+
+HWND DtmSite::GetControlWindow() const {
+    const auto last = std::ranges::find_if(controls_, [&](const auto& opened) {
+        return opened.first == text::Format(u"control %d", lastInvokeId_);
+    });
+    return last == controls_.end() || !last->second.window ? HWND::None : HWND(*last->second.window);
 }
 
 bool DtmSite::CloseControls() {
@@ -193,9 +208,9 @@ HRESULT DtmSite::CloseActiveXControlRequest(BSTR invokeId, VARIANT_BOOL* result)
     *result = VARIANT_FALSE;
     const auto found = controls_.find(std::u16string(TextOf(invokeId)));
     if (found == controls_.end()) return S_OK;
-    const com_ptr<IDtmActiveXControl> control = found->second;
+    const com_ptr<IDtmActiveXControl> control = found->second.control;
     if (!Agrees([&](auto* closed) { return control->PrepareToRelease(closed); })) return S_OK;
-    controls_.erase(std::u16string(TextOf(invokeId)));
+    const auto closed = controls_.extract(std::u16string(TextOf(invokeId)));
     *result = VARIANT_TRUE;
     return S_OK;
 }

@@ -21,6 +21,7 @@
 
 #include "contracts/Dtm.h"
 #include "contracts/DtmControl.h"
+#include "frame/ControlWindow.h"
 #include "platform/com/Stream.h"
 
 struct DtmEvent {
@@ -59,6 +60,8 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     // A user interface, by the function that it belongs to; empty: it couldn't be opened.
     com_ptr<IDtmActiveXControl> OpenControl(int32_t functionId);
     bool CloseControls();
+    // The window of the one opened last; None: it has none.
+    HWND GetControlWindow() const;
 
     const com_ptr<IDtm>& GetDtm() const { return dtm_; }
     // What the DTM last had saved, byte for byte.
@@ -113,6 +116,10 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     const std::u16string schemaFolder_;
     com_ptr<IDtm> dtm_;
     std::string dataSet_;
-    std::map<std::u16string, com_ptr<IDtmActiveXControl>> controls_;  // by their invoke ids
+    struct OpenedControl {
+        com_ptr<IDtmActiveXControl> control;
+        std::unique_ptr<ControlWindow> window;  // null: it has none
+    };
+    std::map<std::u16string, OpenedControl> controls_;  // by their invoke ids
     int32_t lastInvokeId_ = 0;
 };

@@ -25,9 +25,8 @@ std::u16string TextFrom(const Call& call) {
 
 }  // namespace
 
-void ScriptedControl::RegisterMissing() {
+void ScriptedControl::ReplaceControls() {
     for (const UserInterface& userInterface : kUserInterfaces) {
-        if (CLSIDFromProgID(userInterface.progId)) continue;
         SetClassesRootValue(std::u16string(userInterface.progId) + u"\\CLSID",
                             StringFromGUID(userInterface.classId));
         RegisterClass(userInterface.classId, [&userInterface](const GUID& iid, void** object) {

@@ -1,5 +1,5 @@
 // A user interface without a window: it registers with the DTM as the real ones do, records what it is told,
-// and does what a program asks of it. It stands in for those that no library has brought.
+// and does what a program asks of it. For programs that nobody sees, and for tests.
 #pragma once
 
 #include <functional>
@@ -13,8 +13,8 @@
 
 class ScriptedControl final : public ComObject<IDtmActiveXControl, IUpdateUI> {
   public:
-    // Makes a control of this class known for every user interface of the DTM that has none yet.
-    static void RegisterMissing();
+    // From now on the frame opens a control of this class for every user interface of the DTM.
+    static void ReplaceControls();
     // The control behind what the frame has opened; null for one of another class.
     static ScriptedControl* From(const com_ptr<IDtmActiveXControl>& control);
 

@@ -259,7 +259,7 @@ std::u16string RegisterDtm() {
         if (const std::u16string path = GetFolder() + std::u16string(name); !files::Exists(path))
             return ToUserPath(path);
     RegisterServers(GetFolder());
-    ScriptedControl::RegisterMissing();
+    ScriptedControl::ReplaceControls();
     return {};
 }
 

@@ -20,11 +20,12 @@ inline std::u16string GetLibraryFolder() {
 
 class Bench {
   public:
-    Bench() {
+    enum class Controls { Scripted, Real };
+    explicit Bench(Controls controls = Controls::Scripted) {
         CoInitialize();
         static const uint32_t registered = RegisterServers(GetLibraryFolder());
         EXPECT_GE(registered, 1u);
-        ScriptedControl::RegisterMissing();
+        if (controls == Controls::Scripted) ScriptedControl::ReplaceControls();
     }
     ~Bench() { CoUninitialize(); }
 

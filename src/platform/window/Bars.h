@@ -9,7 +9,7 @@ namespace window {
 
 struct ToolButton {
     uint32_t id = 0;  // 0: a line between two
-    Icon icon;
+    Icon icon = {};
     bool isCheck = false;
     bool isChecked = false;
     bool isEnabled = true;

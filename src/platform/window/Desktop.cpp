@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/window/Bars.h"
+#include "platform/window/Hosting.h"
 #include "platform/window/Lists.h"
 #include "platform/window/Panes.h"
 #include "platform/window/PlainScreen.h"
@@ -42,6 +43,7 @@ const std::map<std::u16string_view, Maker>& Classes() {
         {u"tooltips_class32", MakeOne<Tooltip>},
         {u"Splitter", MakeOne<Splitter>},
         {u"ScrollView", MakeOne<ScrollView>},
+        {u"ControlHost", MakeOne<ControlHost>},
     };
     return classes;
 }

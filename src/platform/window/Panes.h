@@ -1,7 +1,10 @@
-// Windows that hold others: "Splitter" and "ScrollView".
+// Windows that hold others: "Splitter", "ScrollView" and "ControlHost".
 #pragma once
 
+#include "platform/com/Unknown.h"
 #include "platform/window/Window.h"
+
+struct IOleObject;
 
 namespace window {
 
@@ -57,6 +60,20 @@ class ScrollView final : public Window {
   private:
     Size content_;
     Point offset_;
+};
+
+// Holds a component with a window of its own; see Hosting.h.
+class ControlHost final : public Window {
+  public:
+    HRESULT Open(const com_ptr<IOleObject>& control);
+    com_ptr<IUnknown> GetControl() const;
+
+  protected:
+    LRESULT HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam) override;
+    void OnResized() override;
+
+  private:
+    com_ptr<IOleObject> control_;
 };
 
 }  // namespace window

@@ -32,22 +32,23 @@ HWND CWindowImpl::Create(const NewWindow& wanted) {
     return desktop.Begin(*made, WM_CREATE);
 }
 
+Rect ToUnits(const Rect& dialogUnits) {
+    const auto wide = [](int32_t value) { return (value * 6 + 2) / 4; };
+    const auto high = [](int32_t value) { return (value * 13 + 4) / 8; };
+    return {wide(dialogUnits.x), high(dialogUnits.y), wide(dialogUnits.width), high(dialogUnits.height)};
+}
+
 HWND CWindowImpl::CreateDialog(const DialogTemplate& dialog, HWND parent, std::u16string_view windowClass) {
-    const auto scale = [](const Rect& units) {
-        const auto wide = [](int32_t value) { return (value * 6 + 2) / 4; };
-        const auto high = [](int32_t value) { return (value * 13 + 4) / 8; };
-        return Rect{wide(units.x), high(units.y), wide(units.width), high(units.height)};
-    };
     Desktop& desktop = Desktop::OfThread();
     const std::shared_ptr<Window> made =
-        desktop.Make({windowClass, parent, scale({0, 0, dialog.units.width, dialog.units.height}),
+        desktop.Make({windowClass, parent, ToUnits({0, 0, dialog.units.width, dialog.units.height}),
                       dialog.style, dialog.exStyle});
     if (!made) return HWND::None;
     Destroy();
     Attach(*made);
     isCreated_ = true;
     for (const DialogItem& item : dialog.items)
-        CreateWindow({item.windowClass, window_, scale(item.units), item.style | WS_CHILD | WS_VISIBLE, 0,
+        CreateWindow({item.windowClass, window_, ToUnits(item.units), item.style | WS_CHILD | WS_VISIBLE, 0,
                       item.id, item.text});
     return desktop.Begin(*made, WM_INITDIALOG);
 }

@@ -32,6 +32,8 @@ struct DialogTemplate {
     std::span<const DialogItem> items = {};
 };
 
+Rect ToUnits(const Rect& dialogUnits);
+
 namespace window {
 class Window;
 struct MapLink;

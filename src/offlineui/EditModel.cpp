@@ -1,0 +1,144 @@
+#include "offlineui/EditModel.h"
+
+#include <algorithm>
+
+#include "ui/XmlHelpers.h"
+
+namespace offlineui {
+
+namespace {
+
+constexpr int32_t kFewestStaleViews = 7;
+constexpr int32_t kInformation = 1;
+
+}  // namespace
+
+CEditModel::CEditModel(CUIController& controller, CDtmServices& dtm)
+    : CEditModelBase(controller, dtm, kFewestStaleViews) {
+    methods_.onEnded = [this](bool isOutdated) {
+        if (isOutdated) ReloadUserInterface();
+        controller_.RefreshViewState();
+    };
+}
+
+void CEditModel::Start() {
+    controller_.GetNavigationArea().ShowStates();
+    BuildUserInterface();
+    controller_.RefreshViewState();
+}
+
+void CEditModel::BuildUserInterface() {
+    const CAutoFlag reloading(isReloading_);
+    SetupActionButtons();
+    controller_.GetStatusArea().SetEditSource(controller_.IsDataSetLocked() ? EditSource::DataSet
+                                                                            : EditSource::DataSetLocked);
+    LoadIdentificationData();
+    if (dtm_.HasParameterAccess()) controller_.SetLayout(dtm_.GetLayout());
+    controller_.GetNavigationArea().ExpandAll();
+    SetupToolbar();
+}
+
+void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string& data) {
+    if (methods_.OnNotification(kind, data)) return;
+    switch (kind) {
+        case ControlNotification::DTMInfo:
+            if (SelectNodeValue(LoadXmlDocument(data), u"/DTMInfo/@languageChanged") != u"1") return;
+            BuildUserInterface();
+            ReloadUserInterface();
+            break;
+        case ControlNotification::ValueChanged:
+            if (!isTransferring_) ReloadUserInterface();
+            break;
+        case ControlNotification::NavigationChanged:
+            break;
+        case ControlNotification::DownloadStarted:
+        case ControlNotification::UploadStarted:
+            isTransferring_ = true;
+            controller_.RefreshAllViews();
+            break;
+        case ControlNotification::DownloadEnded:
+        case ControlNotification::UploadEnded:
+            isTransferring_ = false;
+            controller_.RefreshAllViews();
+            ReloadUserInterface();
+            break;
+        default:
+            return;
+    }
+    controller_.RefreshViewState();
+}
+
+void CEditModel::RefreshActiveView(bool) {
+    const IApplicationView* const view = controller_.GetActiveView();
+    if (view && dtm_.HasParameterAccess())
+        controller_.SetViewControlData(view->GetViewId(), dtm_.GetViewData(view->BuildControlList()));
+}
+
+// ---- commands
+
+bool CEditModel::IsEditable() const {
+    return CEditModelBase::IsEditable() && !isTransferring_;
+}
+
+bool CEditModel::IsModified() const {
+    const auto& views = controller_.GetViews();
+    return controller_.GetNavigationArea().GetHighestRootState() == ControlState::Modified ||
+           std::ranges::any_of(views,
+                               [](const auto& view) { return view.second->HasModifiedValidControls(); });
+}
+
+void CEditModel::EnableCommands(bool enable) {
+    controller_.GetActionArea().EnableAll(enable);
+    controller_.GetToolbarArea().EnableButton(Commands::ShowTree, enable);
+    controller_.GetToolbarArea().EnableButton(Commands::Print, enable);
+}
+
+void CEditModel::OnViewSelected() {
+    CEditModelBase::OnViewSelected();
+    if (methods_.IsMethodRunning()) return;
+    EnableCommands(!isTransferring_);
+    if (!isTransferring_)
+        EnableOkAndApply(controller_.GetNavigationArea().GetHighestRootState() == ControlState::Modified &&
+                         controller_.GetUserLevel() != u"observer");
+}
+
+void CEditModel::ApplyChanges() {
+    dtm_.Manage(EditCode::Apply);
+    RefreshActiveView();
+    controller_.RefreshViewState();
+}
+
+bool CEditModel::HandleAction(const CActionEvent& event) {
+    if (event.actionId == Commands::Cancel) {
+        DiscardChanges();
+    } else if (methods_.IsMethodRunning()) {
+        dtm_.ShowMessage(kInformation, GetText(u"OFFLINEUI_MSGBOX_TITLE"),
+                         GetText(event.actionId == Commands::Ok ? u"OFFLINEUI_CANNOT_APPLY_CLOSE_UI"
+                                                                : u"OFFLINEUI_CANNOT_APPLY_DATA"));
+        return true;
+    } else {
+        ApplyChanges();
+        if (event.actionId == Commands::Apply) return true;
+    }
+    isClosingConfirmed_ = true;
+    dtm_.RequestClose();
+    return true;
+}
+
+bool CEditModel::CanClose() {
+    if (methods_.IsMethodRunning()) {
+        dtm_.ShowMessage(kInformation, GetText(u"OFFLINEUI_MSGBOX_TITLE"),
+                         GetText(u"OFFLINEUI_CANNOT_CLOSE_UI"));
+        return false;
+    }
+    if (isClosingConfirmed_ || !dtm_.HasParameterAccess()) return true;
+    const Answer answer = IsModified() ? AskWhetherToApply() : Answer::No;
+    if (answer == Answer::Cancel) return false;
+    if (answer == Answer::Yes)
+        ApplyChanges();
+    else
+        DiscardChanges();
+    return true;
+}
+
+}  // namespace offlineui

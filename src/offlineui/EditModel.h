@@ -1,0 +1,32 @@
+// Edits the data set: every entry is the DTM's at once, and Apply makes it part of the stored data.
+#pragma once
+
+#include "ui/EditModel.h"
+
+namespace offlineui {
+
+class CEditModel final : public CEditModelBase {
+  public:
+    CEditModel(CUIController& controller, CDtmServices& dtm);
+
+    void Start() override;
+    void Shutdown() override { methods_.CancelMethod(); }
+    void InternalUpdateUI(ControlNotification kind, const std::u16string& data) override;
+    bool IsEditable() const override;
+    bool CanClose() override;
+    void OnViewSelected() override;
+
+  protected:
+    void ApplyChanges() override;
+    bool HandleAction(const CActionEvent& event) override;
+    void RefreshActiveView(bool reads = false) override;
+
+  private:
+    void BuildUserInterface();
+    void EnableCommands(bool enable);
+    bool IsModified() const;
+
+    bool isTransferring_ = false;  // a download or an upload of the DTM runs
+};
+
+}  // namespace offlineui

@@ -1,0 +1,52 @@
+#include "foundation/ComLibrary.h"
+#include "offlineui/EditModel.h"
+#include "ui/FdtActiveXImpl.h"
+
+namespace {
+
+constexpr GUID kClassId = "{ede378c6-a162-4f9b-b727-8766c9650d59}"_guid;
+
+class CUICtrl : public CFdtActiveXImpl {
+  public:
+    CUICtrl()
+        : CFdtActiveXImpl({ProgIds::OfflineUI,
+                           kClassId,
+                           kOfflineUI,
+                           {467, 321},
+                           [](CUIController& controller, CDtmServices& dtm) -> std::unique_ptr<IUIEditModel> {
+                               return std::make_unique<offlineui::CEditModel>(controller, dtm);
+                           }}) {}
+};
+
+const CComLibrary& GetLibrary() {
+    static const CComLibrary library(
+        u"QX_Pravant_HART_OfflineUI", "{f5dc8765-0ae3-4d8f-b1a4-9a40feaa2d2e}"_guid,
+        {{kClassId,
+          ProgIds::OfflineUI,
+          u"QX_Pravant_HART_OfflineUI.UICtrl Class",
+          [](const GUID& iid, void** object) {
+              return MakeObject<Shared<CUICtrl>>()->QueryInterface(iid, object);
+          },
+          {u"Control", u"MiscStatus=0", u"MiscStatus\\1=131473", u"Version=1.0"}}});
+    return library;
+}
+
+}  // namespace
+
+#define EXPORTED extern "C" __attribute__((visibility("default")))
+
+EXPORTED HRESULT DllCanUnloadNow() {
+    return CComLibrary::CanUnloadNow();
+}
+
+EXPORTED HRESULT DllGetClassObject(const GUID& classId, const GUID& iid, void** object) {
+    return GetLibrary().GetClassObject(classId, iid, object);
+}
+
+EXPORTED HRESULT DllRegisterServer() {
+    return GetLibrary().Register();
+}
+
+EXPORTED HRESULT DllUnregisterServer() {
+    return GetLibrary().Unregister();
+}

@@ -1,0 +1,287 @@
+#include "onlineui/EditModel.h"
+
+#include "foundation/Conversions.h"
+#include "foundation/Guards.h"
+#include "ui/XmlHelpers.h"
+
+namespace onlineui {
+
+namespace {
+
+constexpr int32_t kFewestStaleViews = 20;
+constexpr uint32_t kCyclicRefresh = 10;
+constexpr uint32_t kClearStatusText = 11;
+constexpr uint32_t kStatusTextStays = 5000;  // milliseconds
+constexpr uint32_t WM_UI_CHECKS_EXPECTED = 0x9021;
+
+constexpr int32_t kInformation = 1;
+constexpr int32_t kYesNo = 4;
+constexpr int32_t kDefaultNo = 6;
+constexpr int32_t kYes = 6;
+
+}  // namespace
+
+CEditModel::CEditModel(CUIController& controller, CDtmServices& dtm)
+    : CEditModelBase(controller, dtm, kFewestStaleViews),
+      checks_(controller, dtm, [this](bool isOutdated) { ResumeAfterChecks(isOutdated); }) {
+    methods_.onEnded = [this](bool isOutdated) {
+        if (isOutdated) ReloadUserInterface();
+        controller_.RefreshViewState();
+    };
+}
+
+// ---- start
+
+void CEditModel::Start() {
+    timers_.Create({u"", controller_.GetHostWindow(), {}, WS_CHILD});
+    const std::u16string interval = dtm_.GetItem(u"CyclicTimeInterval");
+    LogErrors({}, u"CEditModel::ReadCyclicTimeInterval", [&] {
+        if (!interval.empty()) cyclicInterval_ = CConversions::to_ulong(interval, 10);
+    });
+    controller_.GetNavigationArea().OfferMenu();
+    BuildUserInterface();
+    StartChecks();
+    controller_.RefreshViewState();
+}
+
+void CEditModel::BuildUserInterface() {
+    const CAutoFlag reloading(isReloading_);
+    SetupActionButtons();
+    controller_.GetStatusArea().SetEditSource(EditSource::Device);
+    LoadIdentificationData();
+    if (const IXMLDOMDocument2Ptr info = LoadXmlDocument(dtm_.GetDtmInfo()))
+        OnStateChanged(SelectNodeValue(info, u"//@state"));
+    if (dtm_.HasParameterAccess()) controller_.SetLayout(dtm_.GetLayout());
+    controller_.GetNavigationArea().ExpandAll();
+    controller_.HideToolbar(false);
+    SetupToolbar();
+}
+
+void CEditModel::StartChecks() {
+    const auto isNeeded = [&](std::u16string_view item) {
+        const std::u16string answer = dtm_.GetItem(item);
+        return answer.empty() || CConversions::to_bool(answer);
+    };
+    const bool checksIdentity = isNeeded(u"IsIdentityCheckNeeded");
+    if (!isNeeded(u"IsConsistencyUploadNeeded") && !checksIdentity) return ResumeAfterChecks(false);
+    controller_.HideToolbar(true);
+    checks_.Expect();
+    PostMessage(timers_, WM_UI_CHECKS_EXPECTED, 0, 0);
+}
+
+void CEditModel::ResumeAfterChecks(bool isOutdated) {
+    SetTimer(timers_, kClearStatusText, kStatusTextStays);
+    if (methods_.IsMethodRunning()) {
+        controller_.GetNavigationArea().Enable(false);
+        methods_.OnNotification(ControlNotification::ValueChanged, {});
+        return;
+    }
+    controller_.HideToolbar(false);
+    if (isOutdated)
+        ReloadUserInterface();
+    else
+        RefreshActiveView(true);
+    controller_.RefreshViewState();
+}
+
+// ---- the DTM
+
+void CEditModel::OnStateChanged(std::u16string_view state) {
+    isOnline_ = state == u"Online";
+    requested_.clear();
+    if (state == u"CommunicationSet" || std::exchange(isStarting_, false))
+        dtm_.Manage(EditCode::UploadConsistently);
+}
+
+void CEditModel::OnDtmStateDocument(const std::u16string& data) {
+    const IXMLDOMDocument2Ptr info = LoadXmlDocument(data);
+    if (!info) return;
+    if (const std::u16string state = SelectNodeValue(info, u"//@state"); !state.empty()) {
+        OnStateChanged(state);
+        controller_.RefreshAllViews();
+        RefreshActiveView(true);
+    }
+    if (SelectNodeValue(info, u"/DTMInfo/@languageChanged") != u"1") return;
+    BuildUserInterface();
+    ReloadUserInterface();
+    controller_.RefreshViewState();
+}
+
+void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string& data) {
+    if (checks_.OnNotification(kind, data) || methods_.OnNotification(kind, data)) return;
+    CStatusArea& status = controller_.GetStatusArea();
+    switch (kind) {
+        case ControlNotification::DTMInfo:
+            return OnDtmStateDocument(data);
+        case ControlNotification::ReceivedFromDevice:
+        case ControlNotification::AttributeChanged:
+            return controller_.SetViewControlData(controller_.GetActiveViewId(),
+                                                  dtm_.Describe(CConversions::to_long(data, 10)));
+        case ControlNotification::ValueChanged:
+            return ReloadUserInterface();
+        case ControlNotification::NavigationChanged:
+            return controller_.RefreshViewState();
+        case ControlNotification::DownloadEnded:
+        case ControlNotification::UploadEnded:
+            return RefreshActiveView(true);
+        case ControlNotification::WritingStarted:
+            status.SetProgressRange(CConversions::to_ushort(data, 10));
+            status.SetProgressPos(0);
+            return status.ShowProgress(true);
+        case ControlNotification::ParameterWritten:
+            return status.SetProgressPos(CConversions::to_ushort(data, 10));
+        case ControlNotification::WritingEnded:
+            isApplying_ = false;
+            status.ShowProgress(false);
+            status.SetText({});
+            controller_.GetNavigationArea().Enable(true);
+            controller_.RefreshAllViews();
+            RefreshActiveView(true);
+            return controller_.RefreshViewState();
+        default:
+            return;
+    }
+}
+
+// ---- values
+
+void CEditModel::RefreshActiveView(bool reads) {
+    const IApplicationView* const view = controller_.GetActiveView();
+    if (!view || !dtm_.HasParameterAccess()) return;
+    const std::u16string controls = view->BuildControlList();
+    const std::u16string viewData = dtm_.GetViewData(controls);
+    controller_.SetViewControlData(view->GetViewId(), viewData);
+    if (reads && !methods_.IsMethodRunning() && dtm_.Manage(EditCode::PreEditActions, controls))
+        methods_.BeginEditAction();
+
+    const IXMLDOMDocument2Ptr document = LoadXmlDocument(viewData);
+    if (!document) return;
+    refreshing_.clear();
+    const IXMLDOMNodeListPtr ids = document->selectNodes(u"//*[@refreshing='1']/@parameterID");
+    for (int32_t i = 0; i < ids->length(); ++i)
+        refreshing_.push_back(StringToULong(ids->item(i)->text()));
+    RequestMissingValues(document);
+    if (!refreshing_.empty()) SetTimer(timers_, kCyclicRefresh, cyclicInterval_);
+}
+
+// Each is asked for once, until it has come or the requests are cancelled.
+void CEditModel::RequestMissingValues(const IXMLDOMDocument2Ptr& viewData) {
+    const IXMLDOMNodeListPtr missing = viewData->selectNodes(u"//*[@available='0']/@parameterID");
+    std::set<uint32_t> ids;
+    for (int32_t i = 0; i < missing->length(); ++i)
+        ids.insert(StringToULong(missing->item(i)->text()));
+    for (const uint32_t id : ids)
+        if (!requested_.contains(id)) dtm_.RequestRead(id);
+    requested_ = std::move(ids);
+}
+
+void CEditModel::CancelReads() {
+    if (dtm_.HasParameterAccess()) dtm_.CancelReads();
+    requested_.clear();
+}
+
+void CEditModel::OnValueSet(const CValueEvent& event) {
+    if (!event.applyImmediately && !methods_.IsMethodRunning() &&
+        dtm_.Manage(EditCode::PostEditAction, event.tag))
+        methods_.BeginEditAction();
+}
+
+void CEditModel::OnTimer(uint32_t id) {
+    if (id == kClearStatusText) {
+        KillTimer(timers_, kClearStatusText);
+        controller_.GetStatusArea().SetText({});
+    }
+    if (id != kCyclicRefresh || !checks_.IsIdle() || controller_.IsBusy()) return;
+    for (const uint32_t parameterId : refreshing_)
+        dtm_.RequestRead(parameterId);
+}
+
+bool CEditModel::Timers::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM, LRESULT&) {
+    if (message != WM_TIMER && message != WM_UI_CHECKS_EXPECTED) return false;
+    LogErrors({}, u"CEditModel::OnTimer", [&] {
+        if (message == WM_TIMER)
+            owner_.OnTimer(static_cast<uint32_t>(wParam));
+        else if (owner_.checks_.IsExpecting())
+            owner_.dtm_.Manage(
+                EditCode::UploadConsistently);  // after a refused actuator the DTM waits to be asked again
+    });
+    return true;
+}
+
+bool CEditModel::OnViewActivated(CViewActivatedEvent& event) {
+    KillTimer(timers_, kCyclicRefresh);
+    CancelReads();
+    controller_.RefreshAllViews();
+    return CEditModelBase::OnViewActivated(event);
+}
+
+bool CEditModel::OnViewChanging(CViewChangingEvent& event) {
+    const bool isHandled = CEditModelBase::OnViewChanging(event);
+    if (event.allow) CancelReads();
+    return isHandled;
+}
+
+// ---- commands
+
+bool CEditModel::IsEditable() const {
+    return CEditModelBase::IsEditable() && (isOnline_ || methods_.IsMethodRunning());
+}
+
+void CEditModel::OnViewSelected() {
+    CEditModelBase::OnViewSelected();
+    const IApplicationView* const view = controller_.GetActiveView();
+    if (!view) return;
+    if (methods_.IsMethodRunning())
+        return methods_.EnableDialogOk(view->GetState() != ControlState::SemanticError);
+    if (!isApplying_) EnableOkAndApply(view->HasModifiedValidControls() && !view->HasInvalidControls());
+}
+
+void CEditModel::ApplyChanges() {
+    isApplying_ = true;
+    controller_.GetNavigationArea().Enable(false);
+    EnableOkAndApply(false);
+    controller_.GetStatusArea().SetText(GetText(u"applyModifiedParameters_label"));
+    controller_.RefreshAllViews();
+    // The DTM writes later, and tells of the end in any case.
+    if (LogErrors({}, u"CEditModel::ApplyModifiedOnlineParameters", [&] { dtm_.Manage(EditCode::Apply); }))
+        return;
+    isApplying_ = false;
+    controller_.GetNavigationArea().Enable(true);
+    controller_.RefreshAllViews();
+    controller_.GetStatusArea().SetText(GetText(u"applyModifiedParameters_failed"));
+    controller_.RefreshViewState();
+}
+
+bool CEditModel::HandleAction(const CActionEvent& event) {
+    const bool isMethodRunning = methods_.IsMethodRunning();
+    if (event.actionId == Commands::Cancel) {
+        const bool isSure =
+            !isMethodRunning || dtm_.Ask(GetText(u"ONLINEUI_MSGBOX_TITLE"),
+                                         GetText(u"ONLINEUI_CANNOT_CLOSE_UI"), kYesNo, kDefaultNo, 0) == kYes;
+        if (!isSure) return true;
+        DiscardChanges();
+    } else {
+        if (isMethodRunning) return true;
+        ApplyChanges();
+        if (event.actionId == Commands::Apply || !isApplying_) return true;
+    }
+    isClosingConfirmed_ = true;
+    dtm_.RequestClose();
+    return true;
+}
+
+bool CEditModel::CanClose() {
+    if (isClosingConfirmed_ || !methods_.IsMethodRunning()) return true;
+    dtm_.ShowMessage(kInformation, GetText(u"ONLINEUI_MSGBOX_TITLE"), GetText(u"ONLINEUI_CANNOT_CLOSE_UI"));
+    return false;
+}
+
+void CEditModel::Shutdown() {
+    timers_.Destroy();
+    methods_.CancelMethod();
+    if (!dtm_.HasParameterAccess()) return;
+    CancelReads();
+    dtm_.Manage(EditCode::Cancel, u"CancelConsistencyUpload");
+}
+
+}  // namespace onlineui

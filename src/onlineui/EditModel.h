@@ -1,0 +1,62 @@
+// Edits the actuator itself: values move, and what the user changes is written with Apply.
+#pragma once
+
+#include <set>
+#include <vector>
+
+#include "onlineui/ConsistencyUploaderProxy.h"
+#include "ui/EditModel.h"
+
+namespace onlineui {
+
+class CEditModel final : public CEditModelBase {
+  public:
+    CEditModel(CUIController& controller, CDtmServices& dtm);
+
+    void Start() override;
+    void Shutdown() override;
+    void InternalUpdateUI(ControlNotification kind, const std::u16string& data) override;
+    bool IsEditable() const override;
+    bool CanClose() override;
+    void OnViewSelected() override;
+
+  protected:
+    void ApplyChanges() override;
+    bool HandleAction(const CActionEvent& event) override;
+    void RefreshActiveView(bool reads = false) override;
+    void OnValueSet(const CValueEvent& event) override;
+    bool OnViewActivated(CViewActivatedEvent& event) override;
+    bool OnViewChanging(CViewChangingEvent& event) override;
+
+  private:
+    // Ticks come through the queue of the window's thread.
+    class Timers : public CWindowImpl {
+      public:
+        explicit Timers(CEditModel& owner) : owner_(owner) {}
+
+      protected:
+        bool ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
+
+      private:
+        CEditModel& owner_;
+    };
+
+    void BuildUserInterface();
+    void StartChecks();
+    void ResumeAfterChecks(bool isOutdated);
+    void OnStateChanged(std::u16string_view state);
+    void OnDtmStateDocument(const std::u16string& data);
+    void OnTimer(uint32_t id);
+    void CancelReads();
+    void RequestMissingValues(const IXMLDOMDocument2Ptr& viewData);
+
+    Timers timers_{*this};
+    CConsistencyUploaderProxy checks_;
+    bool isOnline_ = false;
+    bool isStarting_ = true;  // no state of the DTM has been seen yet
+    uint32_t cyclicInterval_ = 5000;
+    std::vector<uint32_t> refreshing_;  // parameters that are read again and again
+    std::set<uint32_t> requested_;      // those that were asked for because no value has come yet
+};
+
+}  // namespace onlineui

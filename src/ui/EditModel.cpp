@@ -1,0 +1,195 @@
+#include "ui/EditModel.h"
+
+#include <algorithm>
+
+#include "foundation/Conversions.h"
+#include "foundation/Guards.h"
+#include "foundation/XmlBuilder.h"
+#include "ui/areas/ResourceIcons.h"
+
+namespace {
+
+constexpr size_t kViewsKept = 5;
+
+// As the DTM's questions have them.
+constexpr int32_t kOkCancel = 2;
+constexpr int32_t kYesNoCancel = 5;
+constexpr int32_t kDefaultCancel = 4;
+constexpr int32_t kDefaultNo = 6;
+constexpr int32_t kOk = 4;
+constexpr int32_t kCancel = 5;
+constexpr int32_t kYes = 6;
+constexpr int32_t kNo = 7;
+
+}  // namespace
+
+bool CEditModelBase::HandleEvent(const UIEvent& event) {
+    return methods_.FilterEvent(event) || Dispatch(event, *this);
+}
+
+bool CEditModelBase::IsEditable() const {
+    return controller_.IsDataSetLocked() && controller_.GetUserLevel() != u"observer" && !isApplying_;
+}
+
+void CEditModelBase::OnViewSelected() {
+    controller_.GetStatusArea().SetModificationState(controller_.GetHighestState());
+}
+
+// ---- what surrounds the pages
+
+void CEditModelBase::SetupActionButtons() {
+    CActionArea& buttons = controller_.GetActionArea();
+    buttons.AddButton(Commands::Ok, GetText(u"BUTTON_LABEL_OK"));
+    buttons.AddButton(Commands::Cancel, GetText(u"BUTTON_LABEL_CANCEL"));
+    buttons.AddButton(Commands::Apply, GetText(u"BUTTON_LABEL_APPLY"));
+    EnableOkAndApply(false);
+}
+
+void CEditModelBase::EnableOkAndApply(bool enable) {
+    controller_.GetActionArea().EnableButton(Commands::Apply, enable);
+    controller_.GetActionArea().EnableButton(Commands::Ok, enable);
+}
+
+void CEditModelBase::SetupToolbar() {
+    CToolbarArea& toolbar = controller_.GetToolbarArea();
+    toolbar.AddCheckButton(Commands::ShowTree, GetResourceIcon(IconId::NavigationTree),
+                           GetText(u"TOOLBAR_SHOW_NAV_TREE"), !controller_.IsNavigationHidden());
+    toolbar.AddButton(Commands::Print, GetResourceIcon(IconId::Print), GetText(u"TOOLBAR_PRINT_UI"));
+}
+
+void CEditModelBase::LoadIdentificationData() {
+    CIdentificationArea& header = controller_.GetIdentificationArea();
+    header.SetLogo(dtm_.GetItem(u"CompanyLogoPath"), dtm_.GetItem(u"CompanyHomePageURL"));
+    header.SetDevicePicture(dtm_.GetItem(u"DeviceImagePath"));
+    header.SetLine(1, dtm_.GetItem(u"DeviceCategory"));
+    header.SetLine(2, dtm_.GetItem(u"Manufacturer"));
+}
+
+void CEditModelBase::ReloadUserInterface() {
+    const CAutoFlag reloading(isReloading_);
+    const PaintLock paintLock(GetParent(controller_.GetHostWindow()));
+    const int32_t viewId = controller_.GetActiveViewId();
+    const std::u16string shape = controller_.GetActiveView() ? controller_.GetActiveView()->GetShape() : u"";
+    const bool hadFocus = IsChild(controller_.GetHostWindow(), GetFocus()) && !HasFocusInTree();
+    const std::u16string tag =
+        controller_.GetActiveView() ? controller_.GetActiveView()->GetFocusedTag() : u"";
+    const Point scroll =
+        controller_.GetActiveView() ? controller_.GetActiveView()->GetScrollPosition() : Point();
+
+    controller_.RemoveOtherViews(viewId);
+    controller_.SetLayout(dtm_.GetLayout());
+    if (viewId >= 0 && controller_.GetNavigationArea().HasView(viewId)) {
+        controller_.SetLayout(dtm_.GetLayoutOfView(viewId));
+        const IApplicationView* const view = controller_.GetView(viewId);
+        if (view && view->GetShape() == shape && controller_.GetActiveViewId() == viewId)
+            return RefreshActiveView();
+        controller_.ActivateView(viewId);
+        if (IApplicationView* const rebuilt = controller_.GetActiveView()) {
+            rebuilt->SetScrollPosition(scroll);
+            if (hadFocus) rebuilt->FocusTag(tag);
+        }
+    } else if (const auto root = controller_.GetNavigationArea().FindEntryByTag(u"RootItem");
+               root && viewId >= 0) {
+        controller_.ActivateView(*root);
+    }
+}
+
+bool CEditModelBase::HasFocusInTree() const {
+    return GetFocus() == HWND(controller_.GetNavigationArea());
+}
+
+// ---- values
+
+bool CEditModelBase::SetValue(CValueEvent& event) {
+    if (!event.valid || !dtm_.HasParameterAccess()) return false;
+    const auto parameterId = CConversions::to_ulong(event.tag, 10);
+    if (event.applyImmediately) {
+        dtm_.Manage(EditCode::ApplyValue,
+                    CXmlBuilder(u"<ApplyData/>", {{u"parameterId", parameterId}, {u"newValue", event.value}})
+                        .GetXML());
+    } else {
+        event.message = dtm_.SetValue(static_cast<int32_t>(parameterId), event.value);
+        event.failed = !event.message.empty();
+        if (event.failed) return true;
+    }
+    OnValueSet(event);
+    RefreshActiveView();
+    return true;
+}
+
+// ---- commands
+
+bool CEditModelBase::OnAction(CActionEvent& event) {
+    switch (event.actionId) {
+        case Commands::ShowTree:
+            controller_.HideNavigationArea(!event.isPressed);
+            return true;
+        case Commands::Print:
+            dtm_.Print();
+            return true;
+        case Commands::Ok:
+        case Commands::Cancel:
+        case Commands::Apply:
+            return HandleAction(event);
+        default:
+            methods_.StartMethod(event.value);
+            return true;
+    }
+}
+
+// ---- from view to view
+
+bool CEditModelBase::OnViewRequest(CViewRequestEvent& event) {
+    if (dtm_.HasParameterAccess()) controller_.SetLayout(dtm_.GetLayoutOfView(event.viewId));
+    return true;
+}
+
+bool CEditModelBase::OnViewActivated(CViewActivatedEvent& event) {
+    std::erase(viewHistory_, event.viewId);
+    viewHistory_.push_front(event.viewId);
+    if (std::ssize(viewHistory_) >= fewestStaleViews_)
+        for (; viewHistory_.size() > kViewsKept; viewHistory_.pop_back())
+            controller_.RemoveView(viewHistory_.back());
+    RefreshActiveView(true);
+    return true;
+}
+
+bool CEditModelBase::OnViewChanging(CViewChangingEvent& event) {
+    const IApplicationView* const view = controller_.GetActiveView();
+    if (!view || isReloading_) return true;
+    SetFocus(view->GetWindow());  // a field in focus commits what was typed
+    event.allow = MayLeave(*view);
+    return true;
+}
+
+bool CEditModelBase::MayLeave(const IApplicationView& view) {
+    const int32_t viewId = view.GetViewId();
+    const std::u16string title = GetText(u"CUSTOM_MSGBOX_TITLE");
+    const bool isInvalid = view.HasInvalidControls();
+    const bool isModified = view.HasModifiedValidControls();
+    if (isInvalid) {
+        const std::u16string text =
+            GetText(isModified ? u"CUSTOM_VIEW_CHANGE_WITH_INVALID_PARAMETER_MESSAGE"
+                               : u"CUSTOM_VIEW_CHANGE_WITH_INVALID_PARAMETER_MESSAGE_ONLY");
+        if (dtm_.Ask(title, text, kOkCancel, kDefaultCancel, kCancel) != kOk) return false;
+        DiscardChanges();
+    } else if (isModified && dtm_.CanAsk() && !isApplying_) {
+        const Answer answer = AskWhetherToApply();
+        if (answer == Answer::Cancel) return false;
+        if (answer == Answer::Yes)
+            ApplyChanges();
+        else
+            DiscardChanges();
+        EnableOkAndApply(false);
+    } else {
+        return true;
+    }
+    controller_.RemoveView(viewId);  // its marks are outdated; it is built again when somebody comes back
+    return true;
+}
+
+CEditModelBase::Answer CEditModelBase::AskWhetherToApply() {
+    const int32_t answer = dtm_.Ask(GetText(u"CUSTOM_MSGBOX_TITLE"), GetText(u"CUSTOM_VIEW_CHANGE_MESSAGE"),
+                                    kYesNoCancel, kDefaultNo, kNo);
+    return answer == kYes ? Answer::Yes : answer == kNo ? Answer::No : Answer::Cancel;
+}

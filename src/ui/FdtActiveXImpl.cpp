@@ -1,0 +1,171 @@
+#include "ui/FdtActiveXImpl.h"
+
+#include <algorithm>
+
+#include "foundation/Guards.h"
+#include "ui/XmlHelpers.h"
+
+namespace {
+
+constexpr uint32_t WM_UI_QUEUED_UPDATE = 0x901F;
+
+constexpr std::u16string_view kFunctionCallSchema = u"x-schema:DTMFunctionCallSchema.xml";
+
+DialogTemplate MakeDialog(Size units) {
+    return {units, WS_CHILD | WS_VISIBLE, WS_EX_CONTROLPARENT};
+}
+
+// Nothing here handles them.
+bool IsForOthers(ControlNotification kind) {
+    return kind == ControlNotification::CommunicationError || kind == ControlNotification::ResponseCode ||
+           kind == ControlNotification::ObservedParametersChanged;
+}
+
+// Of equal ones only the latest matters.
+bool IsRepeatable(ControlNotification kind) {
+    return kind == ControlNotification::DTMInfo || kind == ControlNotification::ReceivedFromDevice ||
+           kind == ControlNotification::AttributeChanged || kind == ControlNotification::ValueChanged ||
+           kind == ControlNotification::NavigationChanged;
+}
+
+}  // namespace
+
+CFdtActiveXImpl::CFdtActiveXImpl(const Kind& kind)
+    : ExtendedObject(kind.classId, MakeDialog(kind.dialogUnits)),
+      kind_(kind),
+      dtm_(kind.progId, kind.uiKind),
+      controller_(texts_, [this] { OnFree(); }) {}
+
+// ---- the frame
+
+HRESULT CFdtActiveXImpl::Init(BSTR invokeId, BSTR functionCall, IUnknown* dtm, VARIANT_BOOL* result) {
+    if (!result) return E_POINTER;
+    *result = VARIANT_FALSE;
+    if (!dtm || TextOf(functionCall).find(kFunctionCallSchema) == std::u16string_view::npos) return S_OK;
+    const com_ptr<IDtmActiveXControl> self(this);
+    const CUIController::Busy busy(controller_);
+    const bool isConnected = LogErrors({}, u"CFdtActiveXImpl::Init", [&] {
+        dtm_.Connect(dtm, TextOf(invokeId));
+        texts_.SetInfoServices(dtm_.GetInfoServices());
+        texts_.SetBaseServices(dtm_.GetBaseServices());
+        bool isDataSetLocked = false;
+        if (dtm_.Register(this, isDataSetLocked)) *result = VARIANT_TRUE;
+        controller_.SetDataSetLocked(isDataSetLocked);
+    });
+    if (!isConnected) return E_FAIL;
+    LogErrors({}, u"CFdtActiveXImpl::Start", [&] { Start(); });
+    return S_OK;
+}
+
+void CFdtActiveXImpl::Start() {
+    const PaintLock paintLock(*this);
+    RefreshHeader();
+    editModel_ = kind_.makeEditModel(controller_, dtm_);
+    controller_.SetEditModel(editModel_.get());
+    editModel_->Start();
+    controller_.GetNavigationArea().SelectFirst();
+    SetFocus(controller_.GetNavigationArea());
+}
+
+void CFdtActiveXImpl::RefreshHeader() {
+    LogErrors({}, u"CFdtActiveXImpl::RefreshHeader", [&] {
+        const IXMLDOMDocument2Ptr info = LoadXmlDocument(dtm_.GetDtmInfo());
+        if (!info) return;
+        CIdentificationArea& header = controller_.GetIdentificationArea();
+        header.SetLine(0, texts_.GetTextOrKey(SelectNodeValue(info, u"//@name")));
+        if (const auto description = SelectNodeValue(info, u"//@deviceDescription"); !description.empty())
+            header.SetLine(1, texts_.GetTextOrKey(description));
+        controller_.OnDtmInfo(info);
+    });
+}
+
+HRESULT CFdtActiveXImpl::PrepareToRelease(VARIANT_BOOL* result) {
+    if (!result) return E_POINTER;
+    *result = VARIANT_FALSE;
+    const com_ptr<IDtmActiveXControl> self(this);
+    if (controller_.IsBusy()) {
+        wantsToClose_ = !isAskedToClose_;
+        return S_OK;
+    }
+    // A field in focus commits what was typed, and what waits may be the end of a method.
+    if (const IApplicationView* const view = controller_.GetActiveView()) SetFocus(view->GetWindow());
+    while (!queue_.empty())
+        ProcessQueuedUpdate();
+
+    const CUIController::Busy busy(controller_);
+    isAskedToClose_ = true;
+    bool mayClose = true;
+    LogErrors({}, u"CFdtActiveXImpl::PrepareToRelease",
+              [&] { mayClose = !editModel_ || editModel_->CanClose(); });
+    isAskedToClose_ = false;
+    if (!mayClose) return S_OK;
+    if (editModel_) {
+        LogErrors({}, u"CFdtActiveXImpl::PrepareToRelease", [&] { editModel_->Shutdown(); });
+        controller_.SetEditModel(nullptr);
+        dtm_.Unregister(controller_.IsDataSetLocked());
+    }
+    queue_.clear();
+    texts_.SetInfoServices(nullptr);
+    texts_.SetBaseServices(nullptr);
+    dtm_.Connect(nullptr, {});
+    *result = VARIANT_TRUE;
+    return S_OK;
+}
+
+// ---- the DTM
+
+HRESULT CFdtActiveXImpl::UpdateUI(int32_t kind, const _variant_t& payload) {
+    UpdateUIInfo update{static_cast<ControlNotification>(kind), {}};
+    if (IsForOthers(update.kind)) return S_OK;
+    const com_ptr<IDtmActiveXControl> self(this);
+    if (!LogErrors({}, u"CFdtActiveXImpl::UpdateUI", [&] { update.data = payload.ToText(); })) return E_FAIL;
+    if (queue_.empty() && !controller_.IsBusy()) return Deliver(update);
+    if (IsRepeatable(update.kind)) std::erase(queue_, update);
+    queue_.push_back(std::move(update));
+    return S_OK;
+}
+
+HRESULT CFdtActiveXImpl::Deliver(const UpdateUIInfo& update) {
+    const CUIController::Busy busy(controller_);
+    return LogErrors({}, u"CFdtActiveXImpl::UpdateUI",
+                     [&] {
+                         if (update.kind == ControlNotification::DTMInfo)
+                             if (const IXMLDOMDocument2Ptr info = LoadXmlDocument(update.data))
+                                 controller_.OnDtmInfo(info);
+                         if (editModel_) editModel_->InternalUpdateUI(update.kind, update.data);
+                     })
+               ? S_OK
+               : E_FAIL;
+}
+
+void CFdtActiveXImpl::ProcessQueuedUpdate() {
+    if (queue_.empty() || controller_.IsBusy()) return;
+    const UpdateUIInfo update = std::move(queue_.front());
+    queue_.pop_front();
+    Deliver(update);
+}
+
+void CFdtActiveXImpl::OnFree() {
+    if (!queue_.empty()) PostMessage(*this, WM_UI_QUEUED_UPDATE, 0, 0);
+    if (std::exchange(wantsToClose_, false))
+        LogErrors({}, u"CFdtActiveXImpl::PrepareToRelease", [&] { dtm_.RequestClose(); });
+}
+
+// ---- the window
+
+bool CFdtActiveXImpl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) {
+    switch (message) {
+        case WM_INITDIALOG:
+            controller_.CreateWindows(*this);
+            controller_.PlaceWindows(GetClientRect(*this).GetSize());
+            return true;
+        case WM_SIZE:
+            controller_.PlaceWindows(GetClientRect(*this).GetSize());
+            return true;
+        case WM_UI_QUEUED_UPDATE:
+            ProcessQueuedUpdate();
+            return true;
+        default:
+            return ReflectNotifications(message, wParam, lParam, result);
+    }
+}

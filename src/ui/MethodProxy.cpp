@@ -1,0 +1,123 @@
+#include "ui/MethodProxy.h"
+
+#include "foundation/Conversions.h"
+#include "foundation/XMLUtilities.h"
+#include "ui/Commands.h"
+#include "ui/XmlHelpers.h"
+
+void CMethodProxy::StartMethod(std::u16string_view name) {
+    if (IsMethodRunning() || !dtm_.ExecuteMethod(name)) return;
+    TakeWindow(Running::Method);
+    controller_.ActivateView(0);
+}
+
+void CMethodProxy::BeginEditAction() {
+    if (!IsMethodRunning()) TakeWindow(Running::EditActions);
+}
+
+void CMethodProxy::CancelMethod() {
+    if (std::exchange(running_, Running::None) != Running::None) dtm_.CancelMethod();
+}
+
+void CMethodProxy::TakeWindow(Running running) {
+    running_ = running;
+    previousViewId_ = controller_.GetActiveViewId();
+    previousUserLevel_ = controller_.GetUserLevel();
+    controller_.GetNavigationArea().Enable(false);
+    controller_.GetActionArea().EnableAll(false);
+    controller_.HideToolbar(true);
+}
+
+// The view that comes back must not ask for the actions that have just ended, so they count until it is
+// there.
+void CMethodProxy::GiveWindowBack() {
+    page_ = nullptr;
+    controller_.SetUserLevel(previousUserLevel_);
+    controller_.GetNavigationArea().Enable(true);
+    controller_.GetActionArea().EnableAll(true);
+    controller_.HideToolbar(false);
+    controller_.ActivateView(previousViewId_);
+    controller_.RemoveView(kViewId);
+    running_ = Running::None;
+    if (const IApplicationView* const view = controller_.GetActiveView()) SetFocus(view->GetWindow());
+    onEnded(std::exchange(isOutdated_, false));
+}
+
+void CMethodProxy::ShowPage(const std::u16string& methodPage) {
+    page_ = LoadXmlDocument(methodPage);
+    if (!page_) return dtm_.CancelMethod();  // it would wait for ever; its end restores the window
+    CXMLUtilities::SetNodeValue(page_, u"//@viewId", CConversions::to_string(kViewId));
+    const std::u16string page = page_->xml();
+    controller_.RemoveView(kViewId);
+    controller_.SetLayout(page);
+    controller_.SetUserLevel(u"PlanningEngineer");
+    controller_.SetViewControlData(kViewId, page);
+    controller_.ActivateView(kViewId);
+    if (const IApplicationView* const view = controller_.GetView(kViewId)) SetFocus(view->GetWindow());
+}
+
+bool CMethodProxy::OnNotification(ControlNotification kind, const std::u16string& data) {
+    switch (kind) {
+        case ControlNotification::ReceivedFromDevice:
+            return IsMethodRunning();
+        case ControlNotification::ValueChanged:
+            isOutdated_ |= IsMethodRunning();
+            return IsMethodRunning();
+        case ControlNotification::EditActionsStarted:
+            if (running_ == Running::EditActions) ShowPage(data);
+            return true;
+        case ControlNotification::EditActionsEnded:
+            if (running_ == Running::EditActions) GiveWindowBack();
+            return true;
+        case ControlNotification::MethodPage:
+            if (IsMethodRunning()) ShowPage(data);
+            return true;
+        case ControlNotification::MethodEnded:
+            if (running_ == Running::Method) GiveWindowBack();
+            return true;
+        case ControlNotification::MethodPageRefreshed:
+            if (IsMethodRunning()) controller_.SetViewControlData(kViewId, data);
+            return true;
+        default:
+            return false;
+    }
+}
+
+bool CMethodProxy::FilterEvent(const UIEvent& event) {
+    if (controller_.GetActiveViewId() != kViewId) return false;
+    return std::visit(
+        [&](auto* happened) {
+            using Event = std::remove_pointer_t<decltype(happened)>;
+            if constexpr (std::is_base_of_v<CValueEvent, Event>) {
+                SetValue(*happened);
+                return true;
+            } else if constexpr (std::is_same_v<Event, CActionEvent>) {
+                const bool isOfPage = !IsOwnCommand(happened->actionId);
+                if (isOfPage) Answer(happened->value);
+                return isOfPage;
+            } else {
+                return std::is_same_v<Event, CViewActivatedEvent>;
+            }
+        },
+        event);
+}
+
+void CMethodProxy::SetValue(const CValueEvent& event) {
+    if (!event.valid || !page_) return;
+    const IXMLDOMNodeListPtr values = page_->selectNodes(u"//Value");
+    for (int32_t i = 0; i < values->length(); ++i)
+        if (SelectNodeValue(values->item(i), u"./@tag") == event.tag)
+            CXMLUtilities::SetNodeValue(values->item(i), u"./@value", event.value);
+}
+
+void CMethodProxy::Answer(std::u16string_view clicked) {
+    if (!page_) return;
+    controller_.SetUserLevel(u"observer");  // until the next page, or the end
+    CXMLUtilities::SetNodeValue(page_, u"//@clicked", clicked);
+    dtm_.Respond(page_->xml());
+}
+
+void CMethodProxy::EnableDialogOk(bool enable) {
+    controller_.SetViewControlData(
+        kViewId, enable ? u"<ControlData tag='ok' enabled='1'/>" : u"<ControlData tag='ok' enabled='0'/>");
+}

@@ -1,0 +1,165 @@
+#include "ui/controls/FdtControlBase.h"
+
+#include <algorithm>
+#include <array>
+
+#include "foundation/AutoFlag.h"
+#include "foundation/Conversions.h"
+#include "ui/areas/ResourceIcons.h"
+
+using window::Static;
+
+namespace {
+
+constexpr int32_t kLabelHeight = 32;
+constexpr int32_t kIconSize = 16;
+constexpr int32_t kGap = 10;
+
+// By the number of the state.
+constexpr std::array<int32_t, 6> kStateIcons = {IconId::Normal,          IconId::Refreshing,
+                                                IconId::InstanceDataSet, IconId::Modified,
+                                                IconId::SemanticError,   IconId::NotAvailable};
+
+}  // namespace
+
+CFdtControlBase::CFdtControlBase(const LayoutElement& element, CGenericApplicationView& view)
+    : view_(view),
+      controlId_(element.controlId),
+      tag_(element.tag),
+      hasIconTooltips_(element.hasIconTooltips),
+      showsInstanceDatasetIcon_(element.showsInstanceDatasetIcon),
+      isFixedReadOnly_(!element.isEnabled) {
+    groupType = element.groupType;
+    isNewRow = element.isNewRow;
+    column = element.column;
+}
+
+// ---- windows
+
+HWND CFdtControlBase::CreateLabel(const LayoutElement& element) {
+    const int32_t height =
+        element.labelLines > 1 ? element.labelLines * MeasureText(u"(").height : kLabelHeight;
+    label_.Create({u"STATIC",
+                   view_,
+                   {0, 0, view_.GetLabelWidth(), height},
+                   WS_CHILD | WS_VISIBLE | SS_NOTIFY,
+                   0,
+                   0,
+                   element.label});
+    AddWindow(label_);
+    return label_;
+}
+
+HWND CFdtControlBase::CreateStateIcon(Point at) {
+    stateIcon_.Create(
+        {u"STATIC", view_, {at.x, at.y, kIconSize, kIconSize}, WS_CHILD | WS_VISIBLE | SS_ICON | SS_NOTIFY});
+    AddWindow(stateIcon_);
+    return stateIcon_;
+}
+
+void CFdtControlBase::CreateRow(const Row& row, const LayoutElement& element) {
+    CreateLabel(element);
+    CreateStateIcon({view_.GetLabelWidth(), 0});
+    const int32_t left = view_.GetLabelWidth() + kIconSize + kGap;
+    const Size size = {element.width.value_or(row.size.width), element.height.value_or(row.size.height)};
+    value_.Create({row.windowClass,
+                   view_,
+                   {left, 0, size.width, size.height},
+                   WS_CHILD | WS_VISIBLE | row.style,
+                   row.exStyle});
+    AddWindow(value_);
+    if (row.unitWidth == 0) return;
+    unit_.Create({u"STATIC",
+                  view_,
+                  {left + size.width + kGap, 0, row.unitWidth, 24},
+                  WS_CHILD | WS_VISIBLE,
+                  0,
+                  0,
+                  element.unit});
+    AddWindow(unit_);
+}
+
+Rect CFdtControlBase::GetBounds() const {
+    Rect bounds;
+    for (const HWND window : windows_)
+        if (IsWindow(window)) bounds = bounds.UnitedWith(GetWindowRect(window));
+    return bounds;
+}
+
+Size CFdtControlBase::GetSize() const {
+    return GetBounds().GetSize();
+}
+
+Point CFdtControlBase::GetPosition() const {
+    return windows_.empty() ? Point() : ScreenToClient(view_, GetBounds().TopLeft());
+}
+
+void CFdtControlBase::MoveTo(Point position) {
+    const Point before = GetPosition();
+    for (const HWND window : windows_)
+        MoveWindow(window, GetPlace(window).MovedBy(position.x - before.x, position.y - before.y));
+}
+
+// ---- the value's state
+
+bool CFdtControlBase::IsEditable() const {
+    return !isFixedReadOnly_ && isEnabled_ && GetController().IsEditable();
+}
+
+void CFdtControlBase::SetControlData(const IXMLDOMNodePtr& element) {
+    const CAutoFlag block(isBlocked_);
+    isAvailable_ = SelectNodeValue(element, u"./@available") != u"0";
+    isModified_ = SelectNodeValue(element, u"./@modified") == u"1";
+    isRefreshing_ = SelectNodeValue(element, u"./@refreshing") == u"1";
+    semanticError_ = FindNodeValue(element, u"./@semanticError");
+    if (const auto label = FindNodeValue(element, u"./@label")) SetWindowText(label_, *label);
+    if (const auto unit = FindNodeValue(element, u"./@unit")) SetWindowText(unit_, *unit);
+    if (const auto tip = FindNodeValue(element, u"./@tooltip")) As<Static>(label_)->SetTip(*tip);
+    const std::u16string enabled = SelectNodeValue(element, u"./@enabled", u"1");
+    isEnabled_ = CConversions::to_bool(enabled);
+    const bool isVisible = CConversions::to_bool(SelectNodeValue(element, u"./@visible", u"1"));
+    for (const HWND window : windows_)
+        ShowWindow(window, isVisible);
+    ApplyValue(element);
+    UpdateEnabledState();
+    UpdateState();
+}
+
+void CFdtControlBase::UpdateState() {
+    std::u16string tip;
+    ControlState state = ControlState::Normal;
+    const std::optional<std::u16string> inputError = FindInputError();
+    if (!isAvailable_) {
+        state = ControlState::NotAvailable;
+    } else if (inputError || refusal_ || semanticError_) {
+        state = ControlState::SemanticError;
+        tip = inputError ? *inputError : refusal_ ? *refusal_ : *semanticError_;
+    } else if (IsModified()) {
+        state = ControlState::Modified;
+    } else if (showsInstanceDatasetIcon_) {
+        state = ControlState::InstanceDataSet;
+    } else if (isRefreshing_) {
+        state = ControlState::Refreshing;
+    }
+    const bool isChanged = std::exchange(state_, state) != state;
+    As<Static>(stateIcon_)->SetImage(GetResourceIcon(kStateIcons[static_cast<size_t>(state)]));
+    if (state != ControlState::SemanticError && hasIconTooltips_) tip = GetStateText();
+    As<Static>(stateIcon_)->SetTip(tip);
+    if (isChanged) view_.OnControlStateChanged();
+}
+
+std::u16string CFdtControlBase::GetStateText() const {
+    const ITextResource& texts = GetController().GetTextResource();
+    switch (state_) {
+        case ControlState::Refreshing:
+            return texts.GetUiText(UiTexts::ValueRefreshing);
+        case ControlState::InstanceDataSet:
+            return texts.GetUiText(UiTexts::ValueOfDataSet);
+        case ControlState::Modified:
+            return texts.GetUiText(UiTexts::ValueModified);
+        case ControlState::NotAvailable:
+            return texts.GetUiText(UiTexts::ValueNotAvailable);
+        default:
+            return {};
+    }
+}

@@ -1,0 +1,119 @@
+// What all controls share: their windows, the state of the value, and the way to the edit model.
+//
+// Most show a value in one row: label, state icon, the window that holds the value, unit. A ControlData
+// element comes in whenever something has changed; while it is applied the control raises no events, so
+// nothing travels back.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/window/WindowImpl.h"
+#include "ui/ApplicationView.h"
+#include "ui/Events.h"
+#include "ui/UIController.h"
+#include "ui/XmlHelpers.h"
+#include "ui/controls/LayoutElement.h"
+
+class CFdtControlBase : public IFdtControl {
+  public:
+    uint32_t GetControlId() const override { return controlId_; }
+    const std::u16string& GetTag() const override { return tag_; }
+    bool GetShowInstanceDatasetIcon() const override { return showsInstanceDatasetIcon_; }
+    ControlState GetState() const override { return state_; }
+    bool IsEditable() const override;
+    bool IsModified() const override { return isModified_; }
+    HWND GetInputWindow() const override { return value_; }
+    void SetControlData(const IXMLDOMNodePtr& element) override;
+    void UpdateEnabledState() override {}
+    Size GetSize() const override;
+    Point GetPosition() const override;
+    void MoveTo(Point position) override;
+
+  protected:
+    struct Row {
+        std::u16string_view windowClass;  // of the value
+        uint32_t style = WS_TABSTOP;
+        uint32_t exStyle = WS_EX_CLIENTEDGE;
+        Size size = {200, 24};
+        int32_t unitWidth = 40;  // 0: there is no unit
+    };
+
+    CFdtControlBase(const LayoutElement& element, CGenericApplicationView& view);
+    void CreateRow(const Row& row, const LayoutElement& element);
+    HWND CreateLabel(const LayoutElement& element);
+    HWND CreateStateIcon(Point at);
+    // Moves with the control from now on, and counts for its size.
+    void AddWindow(HWND window) { windows_.push_back(window); }
+
+    // The messages of the value's window, notifications among them as OCM_...
+    virtual bool HandleMessage(uint32_t, WPARAM, LPARAM, LRESULT&) { return false; }
+    // The parts of a ControlData element that only this kind of control reads.
+    virtual void ApplyValue(const IXMLDOMNodePtr& element) = 0;
+    // Why the DTM shouldn't get what the user has entered; none: it may.
+    virtual std::optional<std::u16string> FindInputError() { return std::nullopt; }
+
+    void UpdateState();
+    // Hands a value to the edit model, whose refusal shows in the state.
+    template <class Event>
+    void Commit(std::u16string_view value, bool isValid = true) {
+        if (isBlocked_ || view_.IsRetired()) return;
+        Event event{{tag_, std::u16string(value), isValid, showsInstanceDatasetIcon_}};
+        Fire(event);
+        refusal_ = event.failed ? std::optional(event.message) : std::nullopt;
+        UpdateState();
+    }
+    template <class Event>
+    void Fire(Event& event) {
+        if (!view_.IsRetired()) GetController().FireEvent(event);
+    }
+    bool IsBlocked() const { return isBlocked_; }
+    bool IsRefused() const { return refusal_.has_value(); }  // what was entered last
+    bool IsAvailable() const { return isAvailable_; }
+    bool IsFixedReadOnly() const { return isFixedReadOnly_; }
+    CUIController& GetController() const { return view_.GetController(); }
+    CGenericApplicationView& GetView() const { return view_; }
+
+    CWindowImpl label_;
+    CWindowImpl stateIcon_;
+    CWindowImpl unit_;
+
+  private:
+    // Passes the messages of the value's window on.
+    class ValueWindow : public CWindowImpl {
+      public:
+        explicit ValueWindow(CFdtControlBase& control) : control_(control) {}
+
+      protected:
+        bool ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override {
+            return control_.HandleMessage(message, wParam, lParam, result);
+        }
+
+      private:
+        CFdtControlBase& control_;
+    };
+
+    Rect GetBounds() const;  // on the screen
+    std::u16string GetStateText() const;
+
+    CGenericApplicationView& view_;
+    const uint32_t controlId_;
+    const std::u16string tag_;
+    const bool hasIconTooltips_;
+    const bool showsInstanceDatasetIcon_;
+    const bool isFixedReadOnly_;
+    std::vector<HWND> windows_;
+
+    bool isBlocked_ = false;
+    bool isModified_ = false;
+    bool isAvailable_ = true;
+    bool isRefreshing_ = false;
+    bool isEnabled_ = true;
+    std::optional<std::u16string> semanticError_;  // of the DTM
+    std::optional<std::u16string> refusal_;        // of what was entered last
+    ControlState state_ = ControlState::Normal;
+
+  protected:
+    ValueWindow value_{*this};
+};

@@ -1,0 +1,87 @@
+#include "ui/controls/TextControl.h"
+
+#include <algorithm>
+
+#include "foundation/Conversions.h"
+#include "platform/window/Edit.h"
+
+using window::Edit;
+
+namespace {
+
+int32_t GetWidth(const LayoutElement& element) {
+    constexpr int32_t kUsual = 200;
+    const int32_t length = element.GetNumber(u"stringLength", -1);
+    const int32_t width = element.width.value_or(kUsual);
+    if (length <= 0 || element.GetText(u"autoSize") != u"1") return width;
+    return std::max(width, MeasureText(u"W").width * length + 6);
+}
+
+}  // namespace
+
+CFdtTextControl::CFdtTextControl(const LayoutElement& element, CGenericApplicationView& view)
+    : CFdtControlBase(element, view) {
+    CreateRow({.windowClass = u"EDIT", .style = WS_TABSTOP | ES_AUTOHSCROLL, .size = {GetWidth(element), 24}},
+              element);
+    if (element.GetText(u"isPassword") == u"1") ModifyStyle(value_, 0, ES_PASSWORD);
+    SetMaxLength(element.GetNumber(u"stringLength", -1));
+    UpdateEnabledState();
+}
+
+void CFdtTextControl::SetMaxLength(int32_t length) {
+    if (length < 0) return;
+    const auto edit = As<Edit>(value_);
+    edit->SetLimit(length);
+    if (std::ssize(edit->GetText()) > length)
+        edit->SetText(edit->GetText().substr(0, static_cast<size_t>(length)));
+}
+
+void CFdtTextControl::UpdateEnabledState() {
+    As<Edit>(value_)->SetReadOnly(!IsEditable());
+}
+
+bool CFdtTextControl::IsModified() const {
+    return CFdtControlBase::IsModified() || (shown_ && GetWindowText(value_) != *shown_);
+}
+
+std::optional<std::u16string> CFdtTextControl::FindInputError() {
+    if (!validator_ || validator_->Validate(GetWindowText(value_))) return std::nullopt;
+    return validator_->GetErrorText();
+}
+
+// What was entered and the DTM doesn't have stays, until it is accepted or discarded.
+void CFdtTextControl::ApplyValue(const IXMLDOMNodePtr& element) {
+    validator_ = CreateValidator(element, GetController().GetTextResource());
+    if (const auto length = FindNodeValue(element, u"./@stringLength"))
+        SetMaxLength(CConversions::to_long(*length, 10));
+    const auto value = FindNodeValue(element, u"./@value");
+    if (!value) return;
+    const std::u16string text = FormatValue(element, *value);
+    const bool isBeingTyped = GetFocus() == HWND(value_) && IsEditable() && !isCommittingByEnter_;
+    const bool isUnsent = shown_ && GetWindowText(value_) != *shown_ && (IsRefused() || FindInputError());
+    if (isBeingTyped || isUnsent) return;
+    As<Edit>(value_)->SetText(text);
+    shown_ = text;
+}
+
+void CFdtTextControl::CommitInput() {
+    const auto edit = As<Edit>(value_);
+    if (!edit->IsModified()) return;
+    edit->SetModified(false);
+    const std::u16string input = edit->GetText();
+    Commit<CTextDataSetEvent>(ParseInput(input), !FindInputError());
+}
+
+bool CFdtTextControl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM, LRESULT&) {
+    if (message == WM_KEYUP && wParam == VK_RETURN) {
+        isCommittingByEnter_ = true;
+        CommitInput();
+        isCommittingByEnter_ = false;
+    }
+    if (message == WM_KILLFOCUS) CommitInput();
+    if (message == OCM_COMMAND && HIWORD(wParam) == EN_CHANGE && !IsBlocked()) {
+        UpdateState();
+        if (!FindInputError()) CommitInput();
+    }
+    return false;
+}

@@ -1,0 +1,35 @@
+// A value in a box for text. What was typed goes to the edit model at every key while it is valid, and in any
+// case with Enter and when the focus leaves.
+#pragma once
+
+#include <memory>
+
+#include "ui/Validators.h"
+#include "ui/controls/FdtControlBase.h"
+
+class CFdtTextControl : public CFdtControlBase {
+  public:
+    CFdtTextControl(const LayoutElement& element, CGenericApplicationView& view);
+
+    bool IsModified() const override;
+    void UpdateEnabledState() override;
+
+  protected:
+    void ApplyValue(const IXMLDOMNodePtr& element) override;
+    std::optional<std::u16string> FindInputError() override;
+    bool HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
+
+    // How the DTM's value is shown, and what goes back to it.
+    virtual std::u16string FormatValue(const IXMLDOMNodePtr&, std::u16string_view value) {
+        return std::u16string(value);
+    }
+    virtual std::u16string ParseInput(std::u16string_view input) { return std::u16string(input); }
+
+  private:
+    void CommitInput();
+    void SetMaxLength(int32_t length);
+
+    std::unique_ptr<IValidator> validator_;
+    std::optional<std::u16string> shown_;  // the DTM's value, as it was put into the box
+    bool isCommittingByEnter_ = false;
+};
