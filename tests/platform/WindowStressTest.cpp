@@ -4,6 +4,7 @@
 #include <random>
 
 #include "platform/window/Bars.h"
+#include "platform/window/Desktop.h"
 #include "platform/window/Edit.h"
 #include "platform/window/Lists.h"
 #include "platform/window/Panes.h"
@@ -111,6 +112,11 @@ TEST(WindowThreads, SurviveHandlersThatDoTheirWorst) {
     SCOPED_TRACE(seed);
     Worst worst(seed);
     User user;
+    window::Desktop::OfThread().SetUser([&] {  // answers whatever is asked, and else goes on below
+        if (!user.GetQuestion()) return false;
+        user.Answer(4);
+        return true;
+    });
     Nasty top(worst);
     std::atomic<bool> isOver = false;
     HWND target = HWND::None;
@@ -158,9 +164,6 @@ TEST(WindowThreads, SurviveHandlersThatDoTheirWorst) {
         SetTimer(top, 1, 1);
         for (int32_t round = 0; round < 100; ++round) {
             act();
-            // Questions may open one above the other, and each waits for its answer.
-            for (int32_t answers = 0; answers < 12; ++answers)
-                user.Then([&] { user.Answer(4); });
             user.Run();
         }
         EXPECT_EQ(user.GetQuestion(), std::nullopt);
