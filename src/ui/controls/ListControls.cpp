@@ -47,7 +47,7 @@ void CFdtComboBoxControl::ApplyValue(const IXMLDOMNodePtr& element) {
 
 void CFdtComboBoxControl::CommitSelection() {
     const CChoice& choice = choices_.GetAt(GetSelection());
-    Commit<CComboBoxSetEvent>(choice.tag, !choice.IsNull());
+    Commit<CComboBoxSetEvent>(choice.tag, !choice.isNull);
 }
 
 bool CFdtComboBoxControl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM, LRESULT&) {
