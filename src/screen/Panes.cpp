@@ -139,6 +139,7 @@ class ScrollViewView final : public ViewOf<window::ScrollView, QWidget> {
 const std::map<std::u16string_view, ViewMaker> kPanes = {
     {u"", MakePane},
     {u"#32770", MakePane},
+    {u"ControlHost", MakePane},
     {u"Splitter", MakeOne<SplitterView>},
     {u"ScrollView", MakeOne<ScrollViewView>},
 };
