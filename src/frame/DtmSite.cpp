@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "contracts/DtmServices.h"
+#include "frame/ControlWindow.h"
 #include "frame/Documents.h"
 #include "platform/com/Classes.h"
 #include "platform/text/Format.h"
@@ -163,7 +164,7 @@ com_ptr<IDtmActiveXControl> DtmSite::OpenControlFor(const _bstr_t& functionCall)
     _bstr_t progId;
     dtm_.As<IDtmActiveXInformation>()->GetActiveXProgId(functionCall.GetBSTR(), progId.GetAddress());
     const _bstr_t invokeId(text::Format(u"control %d", ++lastInvokeId_));
-    auto window = std::make_unique<ControlWindow>([this, invokeId] {
+    auto window = std::make_shared<ControlWindow>([this, invokeId] {
         VARIANT_BOOL closed = VARIANT_FALSE;
         CloseActiveXControlRequest(invokeId.GetBSTR(), &closed);
     });

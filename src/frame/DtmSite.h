@@ -21,8 +21,10 @@
 
 #include "contracts/Dtm.h"
 #include "contracts/DtmControl.h"
-#include "frame/ControlWindow.h"
 #include "platform/com/Stream.h"
+#include "platform/threads/Queue.h"
+
+class ControlWindow;
 
 struct DtmEvent {
     std::string name;     // of the call, such as "OnUploadFinished"
@@ -118,7 +120,7 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     std::string dataSet_;
     struct OpenedControl {
         com_ptr<IDtmActiveXControl> control;
-        std::unique_ptr<ControlWindow> window;  // null: it has none
+        std::shared_ptr<ControlWindow> window;  // null: it has none
     };
     std::map<std::u16string, OpenedControl> controls_;  // by their invoke ids
     int32_t lastInvokeId_ = 0;
