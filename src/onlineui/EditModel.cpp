@@ -13,7 +13,9 @@ constexpr uint32_t kCyclicRefresh = 10;
 constexpr uint32_t kClearStatusText = 11;
 constexpr uint32_t kStatusTextStays = 5000;  // milliseconds
 constexpr uint32_t WM_UI_CHECKS_EXPECTED = 0x9021;
+constexpr uint32_t WM_UI_UPLOAD_FAILED = 0x9022;
 
+constexpr int32_t kExclamation = 0;
 constexpr int32_t kInformation = 1;
 constexpr int32_t kYesNo = 4;
 constexpr int32_t kDefaultNo = 6;
@@ -108,6 +110,9 @@ void CEditModel::OnDtmStateDocument(const std::u16string& data) {
 }
 
 void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string& data) {
+    // The DTM waits for this call to return, so no box may open in it.
+    if (kind == ControlNotification::ConsistencyEnded && data == u"error")
+        PostMessage(timers_, WM_UI_UPLOAD_FAILED, 0, 0);
     if (checks_.OnNotification(kind, data) || methods_.OnNotification(kind, data)) return;
     CStatusArea& status = controller_.GetStatusArea();
     switch (kind) {
@@ -196,16 +201,19 @@ void CEditModel::OnTimer(uint32_t id) {
         dtm_.RequestRead(parameterId);
 }
 
+void CEditModel::OnMessage(uint32_t message, WPARAM wParam) {
+    if (message == WM_TIMER) OnTimer(static_cast<uint32_t>(wParam));
+    // After a refused actuator the DTM waits to be asked again.
+    if (message == WM_UI_CHECKS_EXPECTED && checks_.IsExpecting()) dtm_.Manage(EditCode::UploadConsistently);
+    if (message == WM_UI_UPLOAD_FAILED) {
+        const CUIController::Busy busy(controller_);
+        dtm_.ShowMessage(kExclamation, GetText(u"ONLINEUI_MSGBOX_TITLE"),
+                         GetText(u"ERROR_CREATING_ONLINE_CONSISTENCY"));
+    }
+}
+
 bool CEditModel::Timers::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM, LRESULT&) {
-    if (message != WM_TIMER && message != WM_UI_CHECKS_EXPECTED) return false;
-    LogErrors({}, u"CEditModel::OnTimer", [&] {
-        if (message == WM_TIMER)
-            owner_.OnTimer(static_cast<uint32_t>(wParam));
-        else if (owner_.checks_.IsExpecting())
-            owner_.dtm_.Manage(
-                EditCode::UploadConsistently);  // after a refused actuator the DTM waits to be asked again
-    });
-    return true;
+    return !LogErrors({}, u"CEditModel::OnTimer", [&] { owner_.OnMessage(message, wParam); });
 }
 
 bool CEditModel::OnViewActivated(CViewActivatedEvent& event) {

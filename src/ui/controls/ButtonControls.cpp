@@ -61,7 +61,7 @@ CFdtOptionControl::CFdtOptionControl(const LayoutElement& element, CGenericAppli
     : CButtonGroupControl(element, view), choices_(ReadChoices(element.node)) {
     constexpr int32_t kWidth = 100;
     const bool isHorizontal = element.GetFlag(u"horizontal");
-    const std::u16string perLine = element.GetText(u"itemsEachLine");
+    const std::u16string perLine = element.GetAttribute(u"itemsEachLine");
     const uint32_t itemsEachLine = perLine.empty() ? 0 : CConversions::to_uint(perLine, 10);  // 0: all in one
     const Point first = GetFirstPlace();
     Point next = first;
@@ -183,9 +183,9 @@ CFdtLabelButtonControl::CFdtLabelButtonControl(const LayoutElement& element, CGe
     : CFdtButtonControl(element, view, InRow()) {
     CreateLabel(element);
     CreateButton({view.GetLabelWidth() + 26, 0, 200, kPushButton.height}, {});
-    if (const std::u16string icon = element.GetText(u"icon"); !icon.empty())
+    if (const std::u16string icon = element.GetAttribute(u"icon"); !icon.empty())
         As<Button>(GetButton())->SetImage(LoadIcon(MakeAbsolutePath(icon), {16, 16}));
-    SetButtonText(element.GetText(u"buttonText"));
+    SetButtonText(element.GetAttribute(u"buttonText"));
     UpdateEnabledState();
 }
 

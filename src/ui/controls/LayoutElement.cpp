@@ -22,10 +22,10 @@ std::optional<int32_t> GetLength(const IXMLDOMNodePtr& node, std::u16string_view
 LayoutElement::LayoutElement(const IXMLDOMNodePtr& element)
     : node(element),
       controlId(GetControlId(element)),
-      tag(GetText(u"tag")),
-      label(GetText(u"label")),
-      unit(GetText(u"unit")),
-      isEnabled(GetText(u"enabled", u"1") == u"1"),
+      tag(GetAttribute(u"tag")),
+      label(GetAttribute(u"label")),
+      unit(GetAttribute(u"unit")),
+      isEnabled(GetAttribute(u"enabled", u"1") == u"1"),
       hasIconTooltips(SelectNodeValue(element, u"//ApplicationArea/@enableIconTooltip") == u"1"),
       showsInstanceDatasetIcon(GetFlag(u"showInstanceDatasetIcon")),
       width(GetLength(element, u"./OverwriteSize/@controlWidth")),
@@ -37,16 +37,16 @@ LayoutElement::LayoutElement(const IXMLDOMNodePtr& element)
       position{static_cast<int32_t>(StringToULong(SelectNodeValue(element, u".//Location/@x"))),
                static_cast<int32_t>(StringToULong(SelectNodeValue(element, u".//Location/@y")))} {}
 
-std::u16string LayoutElement::GetText(std::u16string_view name, std::u16string_view defaultText) const {
+std::u16string LayoutElement::GetAttribute(std::u16string_view name, std::u16string_view defaultText) const {
     return SelectNodeValue(node, u"./@" + std::u16string(name), defaultText);
 }
 
 int32_t LayoutElement::GetNumber(std::u16string_view name, int32_t defaultNumber) const {
-    const std::u16string text = GetText(name);
+    const std::u16string text = GetAttribute(name);
     return text.empty() ? defaultNumber : CConversions::to_long(text, 10);
 }
 
 bool LayoutElement::GetFlag(std::u16string_view name, bool defaultFlag) const {
-    const std::u16string text = GetText(name);
+    const std::u16string text = GetAttribute(name);
     return text.empty() ? defaultFlag : CConversions::to_bool(text);
 }

@@ -13,7 +13,7 @@ struct LayoutElement {
     explicit LayoutElement(const IXMLDOMNodePtr& element);
 
     // Missing or empty: the default. A number or truth value that is none raises a conversion error.
-    std::u16string GetText(std::u16string_view name, std::u16string_view defaultText = {}) const;
+    std::u16string GetAttribute(std::u16string_view name, std::u16string_view defaultText = {}) const;
     int32_t GetNumber(std::u16string_view name, int32_t defaultNumber) const;
     bool GetFlag(std::u16string_view name, bool defaultFlag = false) const;
 

@@ -17,10 +17,11 @@ constexpr Font kBold = {.weight = 700};
 
 CFdtImageControl::CFdtImageControl(const LayoutElement& element, CGenericApplicationView& view)
     : CFdtControlBase(element, view),
-      actionId_(static_cast<int32_t>(StringToULong(element.GetText(u"actionId", u"-1")))) {
+      actionId_(static_cast<int32_t>(StringToULong(element.GetAttribute(u"actionId", u"-1")))) {
     value_.Create({u"STATIC", view, {}, WS_CHILD | WS_VISIBLE | (actionId_ == -1 ? 0 : SS_NOTIFY)});
     AddWindow(value_);
-    Load(element.GetText(u"imagePath"), {element.GetNumber(u"width", 0), element.GetNumber(u"height", 0)});
+    Load(element.GetAttribute(u"imagePath"),
+         {element.GetNumber(u"width", 0), element.GetNumber(u"height", 0)});
 }
 
 void CFdtImageControl::Load(std::u16string_view path, Size size) {

@@ -13,7 +13,7 @@ int32_t GetWidth(const LayoutElement& element) {
     constexpr int32_t kUsual = 200;
     const int32_t length = element.GetNumber(u"stringLength", -1);
     const int32_t width = element.width.value_or(kUsual);
-    if (length <= 0 || element.GetText(u"autoSize") != u"1") return width;
+    if (length <= 0 || element.GetAttribute(u"autoSize") != u"1") return width;
     return std::max(width, MeasureText(u"W").width * length + 6);
 }
 
@@ -23,7 +23,7 @@ CFdtTextControl::CFdtTextControl(const LayoutElement& element, CGenericApplicati
     : CFdtControlBase(element, view) {
     CreateRow({.windowClass = u"EDIT", .style = WS_TABSTOP | ES_AUTOHSCROLL, .size = {GetWidth(element), 24}},
               element);
-    if (element.GetText(u"isPassword") == u"1") ModifyStyle(value_, 0, ES_PASSWORD);
+    if (element.GetAttribute(u"isPassword") == u"1") ModifyStyle(value_, 0, ES_PASSWORD);
     SetMaxLength(element.GetNumber(u"stringLength", -1));
     UpdateEnabledState();
 }

@@ -34,7 +34,7 @@ bool CFdtPackedAsciiControl::HandleMessage(uint32_t message, WPARAM wParam, LPAR
 
 CFdtNumericControl::CFdtNumericControl(const LayoutElement& element, CGenericApplicationView& view)
     : CFdtTextControl(element, view) {
-    format_.SetEditFormat(element.GetText(u"editFormat"));
+    format_.SetEditFormat(element.GetAttribute(u"editFormat"));
 }
 
 std::u16string CFdtNumericControl::GetNoLimitText() const {
