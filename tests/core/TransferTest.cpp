@@ -89,7 +89,14 @@ TEST_F(TransferThreads, FailWithAReason) {
     EXPECT_THAT(bench.actuator->TakeCommands(), Not(Contains(Not(0))));
     EXPECT_THAT(TakeEnds(), ElementsAre("transfer 1-", "transfer 2-", "transfer 3-", "transfer 4-"));
     bench.actuator->Behave();
+
+    ScriptedControl& offline = Open(kOfflineFunction);
+    offline.Enter(Setting::PartialStroke, u"20");
+    EXPECT_FALSE(Request(Download, u"d"));  // the user doesn't want to lose it
+    EXPECT_EQ(Value(offline, Setting::PartialStroke), "20");
     EXPECT_TRUE(site->Upload());
+    ASSERT_TRUE(WaitFor(offline, ControlNotification::UploadEnded, u"Success"));
+    EXPECT_FALSE(offline.Has(ControlNotification::DownloadStarted));
 }
 
 TEST_F(TransferThreads, LeaveWhatTheUserEntersMeanwhile) {
