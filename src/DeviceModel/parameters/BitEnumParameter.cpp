@@ -1,8 +1,8 @@
 #include "DeviceModel/parameters/BitEnumParameter.h"
 
-void CBitEnumParameter::AddBitEnumValue(uint32_t mask, std::u16string_view descriptionKey,
-                                        std::u16string_view helpKey, int32_t statusClass) {
-    AddEntry({mask, std::u16string(descriptionKey), std::u16string(helpKey), statusClass});
+void CBitEnumParameter::AddBitEnumValue(uint32_t mask, std::u16string descriptionKey, std::u16string helpKey,
+                                        int32_t statusClass) {
+    AddEntry({mask, std::move(descriptionKey), std::move(helpKey), statusClass});
 }
 
 uint32_t CBitEnumParameter::GetMaskAt(uint32_t index) const {

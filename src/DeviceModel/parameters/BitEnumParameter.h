@@ -12,7 +12,7 @@
 // styles 1 and 2 show LEDs, any other shows check boxes.
 class CBitEnumParameter : public CEnumeratedParameter {
   public:
-    void AddBitEnumValue(uint32_t mask, std::u16string_view descriptionKey, std::u16string_view helpKey,
+    void AddBitEnumValue(uint32_t mask, std::u16string descriptionKey, std::u16string helpKey,
                          int32_t statusClass = 0);
     void ClearBits() { RemoveEntries(); }
     uint32_t GetBitCount() const { return static_cast<uint32_t>(GetEntries().size()); }

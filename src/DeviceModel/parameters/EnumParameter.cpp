@@ -70,9 +70,8 @@ std::u16string CEnumeratedParameter::GetHelpKey(uint32_t value) const {
     return entry ? entry->helpKey : kUnknownValue;
 }
 
-void CEnumParameter::AddEnumValue(uint32_t value, std::u16string_view descriptionKey,
-                                  std::u16string_view helpKey) {
-    AddEntry({value, std::u16string(descriptionKey), std::u16string(helpKey)});
+void CEnumParameter::AddEnumValue(uint32_t value, std::u16string descriptionKey, std::u16string helpKey) {
+    AddEntry({value, std::move(descriptionKey), std::move(helpKey)});
 }
 
 std::optional<uint32_t> CEnumParameter::GetValueAt(uint32_t index) const {

@@ -55,7 +55,7 @@ class CEnumeratedParameter : public CPrimitiveParameter {
 // option buttons, 3 plain text, any other a combo box.
 class CEnumParameter : public CEnumeratedParameter {
   public:
-    void AddEnumValue(uint32_t value, std::u16string_view descriptionKey, std::u16string_view helpKey);
+    void AddEnumValue(uint32_t value, std::u16string descriptionKey, std::u16string helpKey);
     void ClearEntries() { RemoveEntries(); }
     uint32_t GetEntryCount() const { return static_cast<uint32_t>(GetEntries().size()); }
     bool HasValue(uint32_t value) const { return FindEntry(value) != nullptr; }

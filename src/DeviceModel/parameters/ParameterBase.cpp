@@ -29,21 +29,16 @@ void CParameterBase::SetHelp(std::u16string_view key) {
     NotifyAttributeChanged();
 }
 
-// Time stamps have always been UTC fields read as local time; whoever compares them expects that. Replies
-// stamp dozens of values at once, and reading the fields is slow: each thread keeps the stamp of the present
-// second.
+// Time stamps have always been UTC fields read as local time; whoever compares them expects that. mktime
+// would read the time zone's file anew for each, one thread after the other.
 int64_t CParameterBase::CurrentTimeStamp() {
-    thread_local std::time_t second = -1;
-    thread_local int64_t stamp = 0;
+    const auto offsetAt = [](std::time_t moment) {
+        std::tm local = {};
+        localtime_r(&moment, &local);
+        return local.tm_gmtoff;
+    };
     const std::time_t now = std::time(nullptr);
-    if (now != second) {
-        std::tm fields = {};
-        gmtime_r(&now, &fields);
-        fields.tm_isdst = -1;
-        stamp = std::mktime(&fields);
-        second = now;
-    }
-    return stamp;
+    return now - offsetAt(now - offsetAt(now));
 }
 
 void CParameterBase::NotifyAttributeChanged() const {

@@ -46,7 +46,7 @@ void CStandardHartParameterInitializer::Initialize() {
         *factory.CreateBitEnumParameter(DeviceStatus, u"device_status", DataType::BitEnum8);
     status.SetDisplayStyle(kShownAsCheckBoxes);
     for (const auto& bit : kStatusBits)
-        status.AddBitEnumValue(bit.mask, bit.descriptionKey, u"", bit.statusClass);
+        status.AddBitEnumValue(bit.mask, std::u16string(bit.descriptionKey), u"", bit.statusClass);
     status.SetLabel(u"STANDARD_HART_DEVICE_STATUS_LABEL");
     status.SetHelp(u"FIELD_DEVICE_STATUS_HELP");
     status.SetHandling(Handling::Read);

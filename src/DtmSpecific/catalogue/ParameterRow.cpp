@@ -13,8 +13,9 @@ void AddEntries(std::u16string_view name, std::u16string_view kind, const Values
         const std::u16string stem =
             std::u16string(name) + u"_" + CConversions::to_string(entry.value) + std::u16string(kind);
         const TextKey& help = entry.help.source == TextKey::Source::List ? values.help : entry.help;
-        const std::u16string descriptionKey = GetKey(entry.description, stem + u"Descr");
-        add(entry.value, descriptionKey, GetKey(help, stem + u"Help", descriptionKey));
+        std::u16string descriptionKey = GetKey(entry.description, stem + u"Descr");
+        std::u16string helpKey = GetKey(help, stem + u"Help", descriptionKey);
+        add(entry.value, std::move(descriptionKey), std::move(helpKey));
     }
 }
 
@@ -33,15 +34,15 @@ std::u16string GetKey(const TextKey& key, std::u16string_view byName, std::u16st
 
 void AddEntries(CEnumParameter& parameter, const Values& values) {
     AddEntries(parameter.GetName(), u"_Enum", values,
-               [&](uint32_t value, std::u16string_view descriptionKey, std::u16string_view helpKey) {
-                   parameter.AddEnumValue(value, descriptionKey, helpKey);
+               [&](uint32_t value, std::u16string descriptionKey, std::u16string helpKey) {
+                   parameter.AddEnumValue(value, std::move(descriptionKey), std::move(helpKey));
                });
 }
 
 void AddEntries(CBitEnumParameter& parameter, const Values& values) {
     AddEntries(parameter.GetName(), u"_BitEnum", values,
-               [&](uint32_t mask, std::u16string_view descriptionKey, std::u16string_view helpKey) {
-                   parameter.AddBitEnumValue(mask, descriptionKey, helpKey);
+               [&](uint32_t mask, std::u16string descriptionKey, std::u16string helpKey) {
+                   parameter.AddBitEnumValue(mask, std::move(descriptionKey), std::move(helpKey));
                });
 }
 
