@@ -19,10 +19,10 @@ TEST(FrameCallsThreads, APrintoutThatIsAskedForWhileOneIsMadeIsRefused) {
     EXPECT_TRUE(site->ReleaseDtm());
 }
 
-// The thread that asks the frame may come too late for either.
+// The thread that asks the frame may come too late for either, and for the frame's thread, too.
 TEST(FrameCallsThreads, AControlMayAskToBeClosedWhileItsDTMGoes) {
-    const Bench bench;
     for (int32_t i = 0; i < 20; ++i) {
+        const Bench bench;
         const auto site = bench.MakeSite();
         ASSERT_TRUE(site->StartNew());
         ASSERT_TRUE(site->OpenControl(kOfflineFunction));

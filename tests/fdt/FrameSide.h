@@ -194,7 +194,10 @@ class TestControl final : public ComObject<IDtmActiveXControl, IUpdateUI> {
 class FrameSide : private IDTMOwner, private CSilentDTMBaseCallback {
   public:
     FrameSide() {
-        dtm.Initialize(*this, nullptr, MakeObject<CChannelDictionary>());
+        frameThread.Do([&] {
+            const com_ptr<IChannelCollection> channels = MakeObject<CChannelDictionary>();
+            dtm.Initialize(*this, channels.Get(), channels);  // which stand for the DTM's object, too
+        });
         dtm.SetSystemTag(u"FV-101");
         Meet();
     }

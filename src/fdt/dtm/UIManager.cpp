@@ -28,7 +28,13 @@ class CCloseActiveXRequest final : public IDecoupledFunctionObject {
         : container_(container), invokeId_(invokeId) {
         CheckHresult(dtm_.Put(dtm, IUnknown::iid));
     }
-    void Invoke() override { container_.CloseActiveXRequest(invokeId_, false); }
+    // On the DTM's own thread. When that is over, so are the DTM and its services.
+    void Invoke() override {
+        dtm_.Call([this](IUnknown&) {
+            container_.CloseActiveXRequest(invokeId_, false);
+            return S_OK;
+        });
+    }
 
   private:
     IContainerServices& container_;

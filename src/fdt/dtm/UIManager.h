@@ -21,7 +21,7 @@ class IDTMNotification;
 
 class CUIManager final : public IControlNotifications, public IFunctionControls {
   public:
-    // The DTM's object stays alive while the frame is asked to close a control; null: it does anyway.
+    // `dtm` is the object that the services belong to.
     void Initialize(IContainerServices* container, IDTMNotification* notification, CWorkingThreads* threads,
                     IUnknown* dtm);
 

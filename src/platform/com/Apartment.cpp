@@ -118,8 +118,8 @@ namespace {
 using Work = std::function<HRESULT(IUnknown& object)>;
 
 // Whatever leaves the work is the caller's failure, not the end of the thread that does it.
-HRESULT RunGuarded(const Work& work, const RemoteObject& remote) {
-    const com_ptr<IUnknown> object(remote.object);  // the apartment may end during the call
+HRESULT RunGuarded(const Work& work, IUnknown* target) {
+    const com_ptr<IUnknown> object(target);  // the apartment may end during the call
     try {
         return work(*object);
     } catch (const _com_error& error) {
@@ -154,7 +154,7 @@ class IncomingCall final : public threads::QueuedCall {
     void Run() override {
         std::optional<ErrorInfo> errorInfo = GetErrorInfo();
 
-        call_.result = RunGuarded(call_.work, call_.remote);
+        call_.result = RunGuarded(call_.work, call_.remote.object);
         call_.errorInfo = GetErrorInfo();
 
         SetErrorInfo(std::move(errorInfo));
@@ -198,7 +198,7 @@ void RegisterProxy(const GUID& interfaceId, ProxyFactory factory) {
 
 HRESULT CallOwner(RemoteObject& remote, const Work& work) {
     const std::shared_ptr<RemoteObject> held = remote.shared_from_this();  // a callback may drop the proxy
-    if (remote.owner->IsCurrent()) return RunGuarded(work, remote);
+    if (remote.owner->IsCurrent()) return RunGuarded(work, remote.object);
 
     PendingCall call{work, remote};
     remote.owner->Post(std::make_unique<IncomingCall>(call));
@@ -270,6 +270,11 @@ HRESULT PassedInterface::Get(const GUID& id, void** object) const {
     if (!remote_) return S_OK;
     if (remote_->owner->IsCurrent()) return remote_->object->QueryInterface(id, object);
     return QueryRemote(*remote_, id, object);
+}
+
+HRESULT PassedInterface::Call(const Work& work) const {
+    if (direct_) return RunGuarded(work, direct_.Get());
+    return remote_ ? CallOwner(*remote_, work) : E_POINTER;
 }
 
 }  // namespace com

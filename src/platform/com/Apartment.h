@@ -77,6 +77,9 @@ class PassedInterface {
   public:
     HRESULT Put(IUnknown* object, const GUID& id);  // fails as RegisterInterfaceInGlobal does
     HRESULT Get(const GUID& id, void** object) const;
+    // Runs the work where the object may be used, and waits for it. It fails when the object is gone, and
+    // then nothing has run.
+    HRESULT Call(const std::function<HRESULT(IUnknown& object)>& work) const;
 
   private:
     com_ptr<IUnknown> direct_;  // usable on any thread
