@@ -61,10 +61,10 @@ IXMLDOMNodePtr CBrandingManager::GetDeviceIdentInformation(std::u16string_view d
 std::u16string CBrandingManager::GetPath(const Location& caller, const IXMLDOMNodePtr& parent,
                                          std::u16string_view element) const {
     std::u16string path;
-    if (branding_)
-        LogErrors(u"", caller, [&] {
-            path = MakeAbsolutePath(CXMLUtilities::GetAttributeValue(parent, element, u"path", true));
-        });
+    LogErrors(u"", caller, [&] {
+        const IXMLDOMNodePtr picture = parent ? parent->selectSingleNode(element) : nullptr;
+        if (picture) path = MakeAbsolutePath(CXMLUtilities::GetAttributeValue(picture, u"", u"path", true));
+    });
     return path;
 }
 

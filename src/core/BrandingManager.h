@@ -1,7 +1,8 @@
 // What makes this DTM a certain product: its versions, device types, pictures and addresses. They come from
 // one file beside the library; DTMInfo.xml shows its form.
 //
-// Nothing here raises. What is missing is logged and gives an empty answer.
+// Nothing here raises. What the file doesn't have, as a picture or an address, gives an empty answer; what it
+// has wrong is logged, too.
 #pragma once
 
 #include <string>

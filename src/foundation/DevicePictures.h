@@ -7,6 +7,6 @@
 class IDevicePictures {
   public:
     virtual ~IDevicePictures() = default;
-    // Absolute. An empty or unknown name means the present device type.
+    // Absolute; empty: there is none. An empty name means the present device type.
     virtual std::u16string GetLargeDevicePicturePath(std::u16string_view deviceTypeName) const = 0;
 };

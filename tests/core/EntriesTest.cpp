@@ -174,6 +174,26 @@ TEST(DtmEntries, TakeAParameterDocumentWholeOrNotAtAll) {
     EXPECT_EQ(site->locks, 0);
 }
 
+// The release publishes a last time, and not every frame saves inside the DTM's call.
+TEST(DtmEntries, AreSavedThoughTheFrameTakesItsTime) {
+    const Bench bench;
+    const auto site = bench.MakeSite();
+    ASSERT_TRUE(site->StartNew());
+    const Dtm dtm(site->GetDtm());
+    site->savesDataSet = false;
+    EXPECT_TRUE(dtm.SetParameters(ParameterDocument(u"late", u"")));
+    EXPECT_TRUE(site->Ask(&IDtm::PrepareToRelease));
+    EXPECT_EQ(site->locks, 1);
+    EXPECT_EQ(dtm.Stored()->Save(CreateMemoryStream().Get(), 1), S_OK);
+    EXPECT_EQ(site->locks, 0);
+    EXPECT_TRUE(site->WaitUntil([&] { return site->HasEvent("OnPreparedToRelease"); }));
+
+    const auto next = bench.MakeSite();
+    ASSERT_TRUE(next->StartStored(dtm.Save()));
+    EXPECT_THAT(Dtm(next->GetDtm()).Parameters(), HasSubstr("fdt:tag=\"late"));
+    EXPECT_TRUE(next->ReleaseDtm());
+}
+
 // The user level counts, whatever the user interfaces allow.
 TEST(DtmEntries, LetObserversOnlyLook) {
     const Bench bench;

@@ -135,15 +135,15 @@ TEST(DtmLibrary, ShowsWhatItsInstallationSays) {
     setenv("XDG_DATA_HOME", files::ToNative(folder.Path()).c_str(), 1);
     ASSERT_TRUE(site->StartNew());  // with the first device type
     const Dtm dtm(site->GetDtm());
-    EXPECT_EQ(dtm.Load(""), E_FAIL);
-    EXPECT_THAT(files::ReadFile(folder.In(u"Valves\\valves.log")).bytes,
-                HasSubstr("IPersistXXX::Load [State:Configured]"));
     EXPECT_EQ(dtm.Item(u"CyclicTimeInterval"), u"2500");
     EXPECT_EQ(dtm.Item(u"DTMVersion"), u"7");
     EXPECT_EQ(dtm.Item(u"CompanyLogoPath"), folder.In(u"Images\\logo.png"));
     EXPECT_EQ(dtm.Item(u"CompanyHomePageURL"), u"https://valves.example");
     EXPECT_EQ(dtm.Item(u"DeviceImagePath"), u"") << "this one has none";
     EXPECT_THAT(dtm.Information(), AllOf(HasSubstr("C:\\other.ico"), HasSubstr("valve.ico")));
+    EXPECT_EQ(dtm.Load(""), E_FAIL);
+    EXPECT_THAT(files::ReadFile(folder.In(u"Valves\\valves.log")).bytes,
+                AllOf(HasSubstr("IPersistXXX::Load [State:Configured]"), Not(HasSubstr("XPath"))));
 
     const auto translate = [&](std::u16string_view key) {
         return dtm.Text(&IDTMBaseServices::GetText, _bstr_t(key).GetBSTR());

@@ -78,7 +78,9 @@ void CDTMBase::Terminate() {
 // From here on the frame has nothing to do with the DTM any more. It is destroyed with its last reference,
 // which may be this one.
 void CDTMBase::AsynchronousReleaseDTM() {
-    impl_.Log(LogLevel::LibraryTrace, u"CDTMBase::AsynchronousReleaseDTM", u"");
+    const Location here = u"CDTMBase::AsynchronousReleaseDTM";
+    impl_.Log(LogLevel::LibraryTrace, here, u"");
+    LogErrors(GetDeviceTag(), here, [&] { GetPersistenceManager().GiveUpLock(); });
     impl_.SignalPreparedToRelease();
     Terminate();
     const com_ptr<IUnknown> last = std::exchange(self_, nullptr);
@@ -185,7 +187,6 @@ HRESULT CDTMBase::PrepareToRelease(VARIANT_BOOL* result) {
         if (!OnPrepareToRelease()) return false;
         impl_.GetUIManager().Shutdown();
         if (impl_.GetState() == DTMState::Configured) LockPublishUnlockSequence();
-        GetPersistenceManager().GiveUpLock();  // the frame can't save any more
         impl_.SetState(DTMState::Zombie, false, u"");
         impl_.Log(LogLevel::LibraryTrace, here, u"DTM is in zombie state");
         impl_.PostReleaseRequest();  // comes back as AsynchronousReleaseDTM, after this call
@@ -251,7 +252,9 @@ HRESULT CDTMBase::Load(IStream* stream) {
 
 HRESULT CDTMBase::Save(IStream* stream, int32_t clearDirty) {
     if (!stream) return E_POINTER;
-    return Persist(u"CDTMBase::_Save", DTMCondition::PersistSave,
+    // The release publishes a last time, and not every frame saves at once when it is asked to.
+    const bool isLate = impl_.GetState() == DTMState::Zombie && GetPersistenceManager().GetSizeMax() > 0;
+    return Persist(u"CDTMBase::_Save", isLate ? std::nullopt : std::optional(DTMCondition::PersistSave),
                    [&] { GetPersistenceManager().Save(stream, clearDirty != 0); });
 }
 
