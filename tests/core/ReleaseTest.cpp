@@ -248,12 +248,18 @@ TEST_F(DtmReleaseThreads, AnyOrderOfCallsEndsInARelease) {
     }
 }
 
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+constexpr int32_t kCrowd = 20;  // a sanitizer takes its time for each of their threads
+#else
+constexpr int32_t kCrowd = 100;
+#endif
+
 // Through the library, as in a plant.
 TEST(DtmCrowdThreads, UploadsSideBySideAndLeavesNoTrace) {
     const Bench bench;
     std::vector<com_ptr<DtmSite>> plant;
     std::vector<std::shared_ptr<SimulatedActuator>> actuators;
-    for (int32_t i = 0; i < 100; ++i) {
+    for (int32_t i = 0; i < kCrowd; ++i) {
         plant.push_back(bench.MakeSite(text::Format(u"FV-%d", i)));
         ASSERT_TRUE(plant.back()->StartNew());
         actuators.push_back(std::make_shared<SimulatedActuator>());
