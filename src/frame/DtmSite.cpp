@@ -175,7 +175,8 @@ com_ptr<IDtmActiveXControl> DtmSite::OpenControlFor(const _bstr_t& functionCall)
         if (classId) control = CreateInstance<IDtmActiveXControl>(*classId);
     }
     if (!control) return nullptr;
-    controls_[invokeId.str()] = {control, std::move(window)};
+    lastControl_ = invokeId.str();
+    controls_[lastControl_] = {control, std::move(window)};
     if (Agrees([&](auto* result) {
             return control->Init(invokeId.GetBSTR(), functionCall.GetBSTR(), dtm_.Get(), result);
         }))
@@ -185,9 +186,7 @@ com_ptr<IDtmActiveXControl> DtmSite::OpenControlFor(const _bstr_t& functionCall)
 }
 
 HWND DtmSite::GetControlWindow() const {
-    const auto last = std::ranges::find_if(controls_, [&](const auto& opened) {
-        return opened.first == text::Format(u"control %d", lastInvokeId_);
-    });
+    const auto last = controls_.find(lastControl_);
     return last == controls_.end() || !last->second.window ? HWND::None : HWND(*last->second.window);
 }
 

@@ -124,4 +124,5 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     };
     std::map<std::u16string, OpenedControl> controls_;  // by their invoke ids
     int32_t lastInvokeId_ = 0;
+    std::u16string lastControl_;
 };

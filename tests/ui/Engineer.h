@@ -38,12 +38,24 @@ class Engineer : public testing::Test {
         Settle();
     }
     // The window of a value, by the label in front of it; what is hidden doesn't count.
-    HWND FindValue(std::u16string_view label) {
-        const HWND found = Find([&](const window::Window& one) { return one.GetText() == label; });
-        const std::vector<HWND> siblings = GetChildren(GetParent(found));
-        const auto place = std::ranges::find(siblings, found);
-        return siblings.end() - place > 2 ? place[2] : HWND::None;
+    HWND FindValue(std::u16string_view label) { return FindBehind(label, 2); }
+    // What the mark beside a value says.
+    std::u16string ReadMark(std::u16string_view label) {
+        return As<window::Window>(FindBehind(label, 1))->GetTip();
     }
+    void Enter(std::u16string_view label, std::u16string_view text) {
+        user.Click(FindValue(label));
+        user.Press('A', {.control = true});
+        user.Type(text);
+        Settle();
+    }
+    bool IsStatusShown(std::u16string_view text) {
+        const HWND bar =
+            Find([](const window::Window& one) { return one.GetClass() == u"msctls_statusbar32"; });
+        const auto panes = As<window::StatusBar>(bar)->GetPanes();
+        return std::ranges::any_of(panes, [&](const window::StatusPane& pane) { return pane.text == text; });
+    }
+    int32_t ReadClosingTorque() const { return bench.actuator->Execute(160).data.at(32); }
     std::u16string Read(std::u16string_view label) { return GetWindowText(FindValue(label)); }
     HWND FindText(std::u16string_view text) {
         return Find([&](const window::Window& one) { return one.GetText() == text; });
@@ -58,6 +70,13 @@ class Engineer : public testing::Test {
             if (const HWND below = Find(child, isIt); below != HWND::None) return below;
         }
         return HWND::None;
+    }
+
+    HWND FindBehind(std::u16string_view label, ptrdiff_t distance) {
+        const HWND found = FindText(label);
+        const std::vector<HWND> siblings = GetChildren(GetParent(found));
+        const auto place = std::ranges::find(siblings, found);
+        return siblings.end() - place > distance ? place[distance] : HWND::None;
     }
 
     Bench bench{Bench::Controls::Real};

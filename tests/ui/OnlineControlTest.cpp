@@ -2,22 +2,86 @@
 
 namespace {
 
-TEST_F(Engineer, SeesTheActuatorsValuesAndChangesOne) {
-    Open(kOnlineFunction);
+class OnlineControl : public Engineer {
+  protected:
+    void SetUp() override {
+        Engineer::SetUp();
+        Open(kOnlineFunction);
+    }
+};
+
+TEST_F(OnlineControl, ShowsTheActuatorsValuesAndWritesWhatIsApplied) {
     EXPECT_NE(FindText(u"Pravant HART"), HWND::None);
     ChoosePage(u"Operating data");
     EXPECT_EQ(Read(u"Total starts"), u"1289");
 
     ChoosePage(u"Torque");
-    const HWND torque = FindValue(u"Closing torque");
-    ASSERT_NE(torque, HWND::None) << DescribeWindows(site->GetControlWindow());
-    user.Click(torque);
-    user.Press('A', {.control = true});
-    user.Type(u"65");
+    EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
+    Enter(u"Closing torque", u"65");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is modified!");
+    EXPECT_TRUE(IsWindowEnabled(FindText(u"Apply")));
+    EXPECT_EQ(ReadClosingTorque(), 55);
+    user.Click(FindText(u"Apply"));
     Settle();
-    EXPECT_EQ(Read(u"Closing torque"), u"65");
-    EXPECT_NE(Find([](const window::Window& one) { return one.GetTip() == u"This value is modified!"; }),
-              HWND::None);
+    EXPECT_EQ(ReadClosingTorque(), 65);
+    EXPECT_NE(ReadMark(u"Closing torque"), u"This value is modified!");
+    EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
+}
+
+TEST_F(OnlineControl, KeepsARefusedEntryWithTheReasonWhileValuesGoOnComing) {
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"650");
+    user.Click(FindValue(u"Opening torque"));
+    Settle();
+    Settle();
+    EXPECT_EQ(Read(u"Closing torque"), u"650");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"Numeric value must be within 40 and 100");
+    EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
+}
+
+TEST_F(OnlineControl, AsksBeforeAPageWithChangesIsLeft) {
+    std::vector<std::u16string> answers;
+    site->onUserDialog = [&](std::u16string_view) {
+        const std::u16string answer = answers.back();
+        answers.pop_back();
+        return answer;
+    };
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"65");
+    answers = {u"buttonCancel"};
+    ChoosePage(u"Alarms");
+    EXPECT_EQ(Read(u"Closing torque"), u"65") << "still there";
+    answers = {u"buttonNo"};
+    ChoosePage(u"Alarms");
+    EXPECT_NE(FindText(u"Motor overheated"), HWND::None);
+    ChoosePage(u"Torque");
+    EXPECT_EQ(Read(u"Closing torque"), u"55");
+    Enter(u"Closing torque", u"66");
+    answers = {u"buttonYes"};
+    ChoosePage(u"Alarms");
+    EXPECT_EQ(ReadClosingTorque(), 66);
+    EXPECT_TRUE(answers.empty());
+}
+
+TEST_F(OnlineControl, TellsThatTheConnectionHasGoneAndComesBack) {
+    ChoosePage(u"Torque");
+    bench.channel->EndConnections();
+    Settle();
+    EXPECT_TRUE(IsStatusShown(u"Disturbed"));
+    EXPECT_TRUE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
+    EXPECT_TRUE(site->Upload());
+    Settle();
+    EXPECT_TRUE(IsStatusShown(u"Connected")) << DescribeWindows(site->GetControlWindow());
+    EXPECT_FALSE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
+}
+
+TEST_F(OnlineControl, LeavesNothingBehindHoweverOftenItIsOpened) {
+    for (int i = 0; i < 30; ++i) {
+        EXPECT_TRUE(site->CloseControls());
+        EXPECT_EQ(site->GetControlWindow(), HWND::None);
+        ASSERT_TRUE(site->OpenControl(i % 2 == 0 ? kOfflineFunction : kOnlineFunction));
+        if (i % 3 == 0) Settle();
+    }
 }
 
 }  // namespace

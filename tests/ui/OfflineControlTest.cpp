@@ -1,0 +1,57 @@
+#include "ui/Engineer.h"
+
+namespace {
+
+class OfflineControl : public Engineer {
+  protected:
+    void SetUp() override {
+        Engineer::SetUp();
+        ASSERT_TRUE(site->Upload());
+        site->events.clear();
+        Open(kOfflineFunction);
+        ChoosePage(u"Torque");
+    }
+};
+
+TEST_F(OfflineControl, ChangesTheDataSetAndSavesItWithOk) {
+    Enter(u"Closing torque", u"65");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is modified!");
+    user.Click(FindText(u"Apply"));
+    Settle();
+    EXPECT_TRUE(site->HasEvent("SaveRequest"));
+    EXPECT_NE(ReadMark(u"Closing torque"), u"This value is modified!");
+    Enter(u"Closing torque", u"66");
+    user.Click(FindText(u"OK"));
+    Settle();
+    EXPECT_EQ(site->GetControlWindow(), HWND::None);
+    EXPECT_EQ(ReadClosingTorque(), 55) << "that takes a download";
+    EXPECT_TRUE(site->Download());
+    EXPECT_EQ(ReadClosingTorque(), 66);
+}
+
+TEST_F(OfflineControl, AsksWhetherChangesAreKeptWhenItIsClosed) {
+    std::u16string answer = u"buttonCancel";
+    site->onUserDialog = [&](std::u16string_view) { return answer; };
+    Enter(u"Closing torque", u"65");
+    EXPECT_FALSE(site->CloseControls());
+    EXPECT_EQ(Read(u"Closing torque"), u"65");
+    answer = u"buttonNo";
+    EXPECT_TRUE(site->CloseControls());
+    Open(kOfflineFunction);
+    ChoosePage(u"Torque");
+    EXPECT_EQ(Read(u"Closing torque"), u"55");
+}
+
+TEST_F(OfflineControl, LetsNobodyEditDuringAnUpload) {
+    bench.actuator->Misbehave({.command = 160, .times = 1, .delay = 600});
+    VARIANT_BOOL started = VARIANT_FALSE;
+    site->GetDtm().As<IDtmOnlineParameter>()->UploadRequest(_bstr_t(u"u").GetBSTR(), _bstr_t().GetBSTR(), &started);
+    Settle();
+    EXPECT_TRUE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
+    EXPECT_FALSE(IsWindowEnabled(FindText(u"Cancel")));
+    EXPECT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnUploadFinished", u"u"); }));
+    Settle();
+    EXPECT_FALSE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
+}
+
+}  // namespace
