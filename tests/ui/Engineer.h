@@ -29,6 +29,10 @@ class Engineer : public testing::Test {
         DtmSite::WaitUntil([] { return false; }, 300);
         user.Run();
     }
+    void PickPage(uint64_t item) {
+        user.Pick(Find([](const window::Window& one) { return one.GetClass() == u"SysTreeView32"; }),
+                  window::HTREEITEM{item});
+    }
     void ChoosePage(std::u16string_view label) {
         const HWND tree = Find([](const window::Window& one) { return one.GetClass() == u"SysTreeView32"; });
         const auto view = As<window::TreeView>(tree);

@@ -45,7 +45,8 @@ TEST_F(OfflineControl, AsksWhetherChangesAreKeptWhenItIsClosed) {
 TEST_F(OfflineControl, LetsNobodyEditDuringAnUpload) {
     bench.actuator->Misbehave({.command = 160, .times = 1, .delay = 600});
     VARIANT_BOOL started = VARIANT_FALSE;
-    site->GetDtm().As<IDtmOnlineParameter>()->UploadRequest(_bstr_t(u"u").GetBSTR(), _bstr_t().GetBSTR(), &started);
+    site->GetDtm().As<IDtmOnlineParameter>()->UploadRequest(_bstr_t(u"u").GetBSTR(), _bstr_t().GetBSTR(),
+                                                            &started);
     Settle();
     EXPECT_TRUE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
     EXPECT_FALSE(IsWindowEnabled(FindText(u"Cancel")));
