@@ -14,7 +14,7 @@ using window::Window;
 
 // The input box that begins level with a text or an icon, which is then drawn in the middle of its height.
 const Window* FindBoxBeside(const Window& shown) {
-    static const std::set<std::u16string_view> boxes = {u"EDIT", u"COMBOBOX", u"SysDateTimePick32",
+    static const std::set<std::u16string_view> boxes = {u"EDIT", u"BUTTON", u"COMBOBOX", u"SysDateTimePick32",
                                                         u"SysIPAddress32"};
     const Window* const parent = shown.GetParent();
     if (!parent) return nullptr;

@@ -10,6 +10,7 @@
 #include "platform/files/Files.h"
 #include "platform/window/Lists.h"
 #include "screen/QtScreen.h"
+#include "ui/ControlPage.h"
 
 namespace {
 
@@ -43,6 +44,12 @@ int main(int count, char** arguments) {
     RegisterServers(folder);
     const std::string pictures = files::ToNative(folder) + "/../pictures" + (isDark ? "/dark" : "/light");
     std::filesystem::create_directories(pictures);
+    {
+        ControlPage page;
+        page.Tell(ControlPage::kValues);
+        DtmSite::WaitUntil([] { return false; }, 100);
+        SavePicture(page, files::FromNative(pictures + "/controls.png"));
+    }
     {
         const auto actuator = std::make_shared<SimulatedActuator>();
         actuator->TurnTo(35);

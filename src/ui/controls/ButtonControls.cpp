@@ -29,7 +29,7 @@ bool CChoiceButton::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM
 
 CButtonGroupControl::CButtonGroupControl(const LayoutElement& element, CGenericApplicationView& view)
     : CFdtControlBase(element, view) {
-    CreateLabel(element);
+    CreateLabel(element, GetLabelPlace(element));
     CreateStateIcon({view.GetLabelWidth(), 0});
 }
 
@@ -181,7 +181,7 @@ bool CFdtButtonControl::ActionButton::ProcessWindowMessage(uint32_t message, WPA
 
 CFdtLabelButtonControl::CFdtLabelButtonControl(const LayoutElement& element, CGenericApplicationView& view)
     : CFdtButtonControl(element, view, InRow()) {
-    CreateLabel(element);
+    CreateLabel(element, GetLabelPlace(element));
     CreateButton({view.GetLabelWidth() + 26, 0, 200, kPushButton.height}, {});
     if (const std::u16string icon = element.GetAttribute(u"icon"); !icon.empty())
         As<Button>(GetButton())->SetImage(LoadIcon(MakeAbsolutePath(icon), {16, 16}));

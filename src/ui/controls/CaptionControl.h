@@ -3,15 +3,21 @@
 
 #include "ui/controls/FdtControlBase.h"
 
-class CFdtCaptionControl final : public CFdtControlBase {
+class CHeading final : public CWindowImpl {
+  public:
+    void Take(HWND label);
+    void Widen(int32_t width);
+
+  protected:
+    bool ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
+};
+
+class CFdtCaptionControl final : public CShownControl {
   public:
     CFdtCaptionControl(const LayoutElement& element, CGenericApplicationView& view);
 
-    HWND GetInputWindow() const override { return HWND::None; }
-    bool IsEditable() const override { return false; }
-    void SetLabelColumnWidth(int32_t width) override;
+    void SetLabelColumnWidth(int32_t width) override { heading_.Widen(width); }
 
-  protected:
-    void ApplyValue(const IXMLDOMNodePtr& element) override;
-    bool HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
+  private:
+    CHeading heading_;
 };

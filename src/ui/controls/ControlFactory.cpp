@@ -6,6 +6,7 @@
 #include "ui/controls/BoxControls.h"
 #include "ui/controls/ButtonControls.h"
 #include "ui/controls/CaptionControl.h"
+#include "ui/controls/LampControls.h"
 #include "ui/controls/LayoutElement.h"
 #include "ui/controls/ListControls.h"
 #include "ui/controls/PictureControls.h"
@@ -21,6 +22,8 @@ std::unique_ptr<IFdtControl> Make(const LayoutElement& element, CGenericApplicat
 }
 
 const std::map<std::u16string_view, Maker> kControls = {
+    {u"FdtAnalogDisplayControl", Make<CFdtAnalogDisplayControl>},
+    {u"FdtBitControl", Make<CFdtBitControl>},
     {u"FdtBitEnumeratedControl", Make<CFdtBitEnumeratedControl>},
     {u"FdtButtonControl", Make<CFdtButtonControl>},
     {u"FdtCaptionControl", Make<CFdtCaptionControl>},
@@ -31,6 +34,8 @@ const std::map<std::u16string_view, Maker> kControls = {
     {u"FdtFloatBarControl", Make<CFdtFloatBarControl>},
     {u"FdtIPAddressControl", Make<CFdtIPAddressControl>},
     {u"FdtImageControl", Make<CFdtImageControl>},
+    {u"FdtLEDControl", Make<CFdtLEDControl>},
+    {u"FdtLEDControl2", Make<CFdtLEDControl2>},
     {u"FdtLabelButtonControl", Make<CFdtLabelButtonControl>},
     {u"FdtNumericControl", Make<CFdtNumericControl>},
     {u"FdtOptionControl", Make<CFdtOptionControl>},

@@ -36,16 +36,14 @@ CFdtControlBase::CFdtControlBase(const LayoutElement& element, CGenericApplicati
 
 // ---- windows
 
-HWND CFdtControlBase::CreateLabel(const LayoutElement& element) {
+Rect CFdtControlBase::GetLabelPlace(const LayoutElement& element) const {
     const int32_t height =
         element.labelLines > 1 ? element.labelLines * MeasureText(u"(").height : kLabelHeight;
-    label_.Create({u"STATIC",
-                   view_,
-                   {0, 0, view_.GetLabelWidth(), height},
-                   WS_CHILD | WS_VISIBLE | SS_NOTIFY,
-                   0,
-                   0,
-                   element.label});
+    return {0, 0, view_.GetLabelWidth(), height};
+}
+
+HWND CFdtControlBase::CreateLabel(const LayoutElement& element, const Rect& place) {
+    label_.Create({u"STATIC", view_, place, WS_CHILD | WS_VISIBLE | SS_NOTIFY, 0, 0, element.label});
     AddWindow(label_);
     return label_;
 }
@@ -58,7 +56,7 @@ HWND CFdtControlBase::CreateStateIcon(Point at) {
 }
 
 void CFdtControlBase::CreateRow(const Row& row, const LayoutElement& element) {
-    CreateLabel(element);
+    CreateLabel(element, GetLabelPlace(element));
     CreateStateIcon({view_.GetLabelWidth(), 0});
     const int32_t left = view_.GetLabelWidth() + kIconSize + kGap;
     const Size size = {element.width.value_or(row.size.width), element.height.value_or(row.size.height)};

@@ -42,7 +42,8 @@ class CFdtControlBase : public IFdtControl {
 
     CFdtControlBase(const LayoutElement& element, CGenericApplicationView& view);
     void CreateRow(const Row& row, const LayoutElement& element);
-    HWND CreateLabel(const LayoutElement& element);
+    HWND CreateLabel(const LayoutElement& element, const Rect& place);
+    Rect GetLabelPlace(const LayoutElement& element) const;  // at the left of a row
     HWND CreateStateIcon(Point at);
     // Moves with the control from now on, and counts for its size.
     void AddWindow(HWND window) { windows_.push_back(window); }
@@ -50,7 +51,7 @@ class CFdtControlBase : public IFdtControl {
     // The messages of the value's window, notifications among them as OCM_...
     virtual bool HandleMessage(uint32_t, WPARAM, LPARAM, LRESULT&) { return false; }
     // The parts of a ControlData element that only this kind of control reads.
-    virtual void ApplyValue(const IXMLDOMNodePtr& element) = 0;
+    virtual void ApplyValue(const IXMLDOMNodePtr&) {}
     // Why the DTM shouldn't get what the user has entered; none: it may.
     virtual std::optional<std::u16string> FindInputError() { return std::nullopt; }
 
@@ -116,4 +117,15 @@ class CFdtControlBase : public IFdtControl {
 
   protected:
     ValueWindow value_{*this};
+};
+
+// One that only shows something.
+class CShownControl : public CFdtControlBase {
+  public:
+    bool IsEditable() const final { return false; }
+    bool IsModified() const final { return false; }
+    HWND GetInputWindow() const final { return HWND::None; }
+
+  protected:
+    using CFdtControlBase::CFdtControlBase;
 };

@@ -12,6 +12,7 @@ class CInputFormat {
     void SetValueType(std::u16string_view name);     // "EUInt8"
     void SetEditFormat(std::u16string_view format);  // "%8.3f", "%5d", "%4X"
 
+    size_t GetDecimals() const { return mostDecimals_; }  // that the edit format names; else 0
     bool IsHexadecimal() const { return kind_ == Kind::Hexadecimal; }
     bool Accepts(std::u16string_view text) const;
     // Whether the character may be typed there, though the number isn't complete yet.

@@ -4,6 +4,8 @@
 
 #include "foundation/Conversions.h"
 #include "foundation/Paths.h"
+#include "platform/text/Numbers.h"
+#include "ui/controls/Gauges.h"
 
 using window::ProgressBar;
 
@@ -57,7 +59,7 @@ bool CFdtImageControl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM, LR
 // ---- banners
 
 CFdtStaticControl::CFdtStaticControl(const LayoutElement& element, CGenericApplicationView& view)
-    : CFdtControlBase(element, view) {
+    : CShownControl(element, view) {
     value_.Create({u"STATIC", view, {0, 0, 400, 20}, WS_CHILD | WS_VISIBLE, 0, 0, element.label});
     AddWindow(value_);
 }
@@ -86,7 +88,7 @@ bool CFdtStaticControl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM, L
 // ---- bars
 
 CFdtFloatBarControl::CFdtFloatBarControl(const LayoutElement& element, CGenericApplicationView& view)
-    : CFdtControlBase(element, view) {
+    : CShownControl(element, view) {
     constexpr int32_t kGap = 5;
     constexpr int32_t kHeight = 24;
     constexpr int32_t kLimitHeight = 32;
@@ -94,9 +96,7 @@ CFdtFloatBarControl::CFdtFloatBarControl(const LayoutElement& element, CGenericA
     const bool isVertical = !element.GetFlag(u"horizontalBar", true);
     const int32_t left = kGap + 16;
     CreateStateIcon({});
-    label_.Create(
-        {u"STATIC", view, {left, 0, width, kHeight}, WS_CHILD | WS_VISIBLE | SS_NOTIFY, 0, 0, element.label});
-    AddWindow(label_);
+    CreateLabel(element, {left, 0, width, kHeight});
     const Rect bar = isVertical ? Rect{left, 2 * (kHeight + kGap), kHeight, 3 * width / 2}
                                 : Rect{left, kHeight + kGap, 2 * width + kGap, kHeight};
     value_.Create({u"msctls_progress32", view, bar,
@@ -143,4 +143,29 @@ std::optional<std::u16string> CFdtFloatBarControl::FindInputError() {
     if (minimum_ && maximum_ && number_ && *minimum_ <= *number_ && *number_ <= *maximum_)
         return std::nullopt;
     return GetController().GetTextResource().GetText(u"FdtFloatBarControl_Value_Out_Of_Range");
+}
+
+// ---- displays
+
+CFdtAnalogDisplayControl::CFdtAnalogDisplayControl(const LayoutElement& element,
+                                                   CGenericApplicationView& view)
+    : CShownControl(element, view) {
+    CreateRow({.windowClass = u"", .style = 0, .exStyle = 0}, element);
+    display_ =
+        CreateGauge(value_, {0, 0, GetPlace(value_).width, GetPlace(value_).height}, INumberDisplay::progId);
+    ApplyValue(element.node);
+}
+
+void CFdtAnalogDisplayControl::ApplyValue(const IXMLDOMNodePtr& element) {
+    validator_ = CreateValidator(element, GetController().GetTextResource());
+    number_ = SelectNodeValue(element, u"./@value", number_);
+    format_.SetEditFormat(SelectNodeValue(element, u"./@editFormat"));
+    const auto display = GetHostedControl(display_).As<INumberDisplay>();
+    if (const auto number = text::ParseDouble(number_); number.length > 0) display->SetValue(number.value);
+    display->SetDecimals(static_cast<int32_t>(format_.GetDecimals()));
+}
+
+std::optional<std::u16string> CFdtAnalogDisplayControl::FindInputError() {
+    if (!validator_ || validator_->Validate(number_)) return std::nullopt;
+    return validator_->GetErrorText();
 }

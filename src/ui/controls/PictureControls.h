@@ -1,7 +1,9 @@
-// What only shows something: pictures, banners and bars.
+// What only shows something: pictures, banners, bars and displays.
 #pragma once
 
+#include "ui/Validators.h"
 #include "ui/controls/FdtControlBase.h"
+#include "ui/controls/InputFormat.h"
 
 // A picture, whose ground is left out. With an action it is a button, too.
 class CFdtImageControl final : public CFdtControlBase {
@@ -23,26 +25,18 @@ class CFdtImageControl final : public CFdtControlBase {
 };
 
 // A heading on a ground that runs from dark to light green.
-class CFdtStaticControl final : public CFdtControlBase {
+class CFdtStaticControl final : public CShownControl {
   public:
     CFdtStaticControl(const LayoutElement& element, CGenericApplicationView& view);
 
-    HWND GetInputWindow() const override { return HWND::None; }
-    bool IsEditable() const override { return false; }
-
   protected:
-    void ApplyValue(const IXMLDOMNodePtr&) override {}
     bool HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
 };
 
 // A number as a bar between its limits, which stand beside it.
-class CFdtFloatBarControl final : public CFdtControlBase {
+class CFdtFloatBarControl final : public CShownControl {
   public:
     CFdtFloatBarControl(const LayoutElement& element, CGenericApplicationView& view);
-
-    HWND GetInputWindow() const override { return HWND::None; }
-    bool IsEditable() const override { return false; }
-    bool IsModified() const override { return false; }
 
   protected:
     void ApplyValue(const IXMLDOMNodePtr& element) override;
@@ -57,4 +51,20 @@ class CFdtFloatBarControl final : public CFdtControlBase {
     std::optional<double> minimum_;
     std::optional<double> maximum_;
     std::optional<double> number_;
+};
+
+// A number in a display that can be read from afar.
+class CFdtAnalogDisplayControl final : public CShownControl {
+  public:
+    CFdtAnalogDisplayControl(const LayoutElement& element, CGenericApplicationView& view);
+
+  protected:
+    void ApplyValue(const IXMLDOMNodePtr& element) override;
+    std::optional<std::u16string> FindInputError() override;
+
+  private:
+    HWND display_ = HWND::None;
+    CInputFormat format_;
+    std::u16string number_;
+    std::unique_ptr<IValidator> validator_;
 };

@@ -89,7 +89,7 @@ std::u16string CFdtEnumTextControl::FormatValue(const IXMLDOMNodePtr& element, s
 }
 
 CFdtStaticTextControl::CFdtStaticTextControl(const LayoutElement& element, CGenericApplicationView& view)
-    : CFdtControlBase(element, view), lowest_(element.height.value_or(24)) {
+    : CShownControl(element, view), lowest_(element.height.value_or(24)) {
     value_.Create({u"STATIC", view, {0, 0, element.width.value_or(400), lowest_}, WS_CHILD | WS_VISIBLE});
     AddWindow(value_);
     SetText(element.label);

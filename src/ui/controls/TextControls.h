@@ -41,12 +41,9 @@ class CFdtEnumTextControl final : public CFdtTextControl {
 };
 
 // An explanation between the values, as high as it needs to be.
-class CFdtStaticTextControl final : public CFdtControlBase {
+class CFdtStaticTextControl final : public CShownControl {
   public:
     CFdtStaticTextControl(const LayoutElement& element, CGenericApplicationView& view);
-
-    HWND GetInputWindow() const override { return HWND::None; }
-    bool IsEditable() const override { return false; }
 
   protected:
     void ApplyValue(const IXMLDOMNodePtr& element) override;
