@@ -101,14 +101,6 @@ void CNavigationArea::ExpandAll(bool expand) {
         As<TreeView>(*this)->Expand(item, expand);
 }
 
-void CNavigationArea::ExpandAll() {
-    ExpandAll(true);
-}
-
-void CNavigationArea::CollapseAll() {
-    ExpandAll(false);
-}
-
 HTREEITEM CNavigationArea::FindItem(int32_t viewId) const {
     const auto found =
         std::ranges::find_if(entries_, [&](const auto& entry) { return entry.second.viewId == viewId; });

@@ -26,8 +26,7 @@ class CNavigationArea : public CWindowImpl {
 
     // Builds the tree from Entry elements, and goes back to the view that was selected.
     void SetEntries(const IXMLDOMNodeListPtr& entries);
-    void ExpandAll();
-    void CollapseAll();
+    void ExpandAll(bool expand = true);
     bool HasView(int32_t viewId) const { return FindItem(viewId) != window::HTREEITEM::None; }
     bool SelectView(int32_t viewId);  // as the user would; false: no item shows it
     void SelectFirst();
@@ -45,7 +44,6 @@ class CNavigationArea : public CWindowImpl {
 
     void AddEntry(const IXMLDOMNodePtr& entry, window::HTREEITEM parent);
     window::HTREEITEM FindItem(int32_t viewId) const;
-    void ExpandAll(bool expand);
     ControlState RefreshState(window::HTREEITEM item);
     bool OnSelectionChanging(const window::TreeNotification& change);
     void OpenMenu();

@@ -72,7 +72,6 @@ class CFdtControlBase : public IFdtControl {
     bool IsBlocked() const { return isBlocked_; }
     bool IsRefused() const { return refusal_.has_value(); }  // what was entered last
     bool IsAvailable() const { return isAvailable_; }
-    bool IsFixedReadOnly() const { return isFixedReadOnly_; }
     CUIController& GetController() const { return view_.GetController(); }
     CGenericApplicationView& GetView() const { return view_; }
 
