@@ -370,6 +370,8 @@ void CDTMCore::CommitOfflineEdits() {
     bool isModified = false, isTagModified = false;
     {
         const ValueScope scope(*model_.GetParameters());
+        TransferState begun = TransferState::Running;  // since the lock was asked for
+        if (transfer_.compare_exchange_strong(begun, TransferState::AppliesEdits)) return;
         IVirtualMemory& memory = GetMemory(MemoryKind::Offline);
         const std::vector<int32_t> edits = memory.GetModifiedParameterIds();
         isTagModified = std::ranges::count(edits, kTag) > 0;
