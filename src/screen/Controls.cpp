@@ -1,5 +1,3 @@
-#include <set>
-
 #include "platform/window/Edit.h"
 #include "screen/View.h"
 
@@ -14,12 +12,11 @@ using window::Window;
 
 // The input box that begins level with a text or an icon, which is then drawn in the middle of its height.
 const Window* FindBoxBeside(const Window& shown) {
-    static const std::set<std::u16string_view> boxes = {u"EDIT", u"BUTTON", u"COMBOBOX", u"SysDateTimePick32",
-                                                        u"SysIPAddress32"};
     const Window* const parent = shown.GetParent();
     if (!parent) return nullptr;
     const auto found = std::ranges::find_if(parent->GetChildren(), [&](const Window* sibling) {
-        return sibling->GetPlace().y == shown.GetPlace().y && boxes.contains(sibling->GetClass());
+        return sibling->GetPlace().y == shown.GetPlace().y &&
+               (IsInputBox(*sibling) || sibling->GetClass() == u"BUTTON");
     });
     return found == parent->GetChildren().end() ? nullptr : *found;
 }
@@ -64,11 +61,19 @@ class StaticView final : public ViewOf<Static, QLabel> {
                             (isCentered ? Qt::AlignVCenter : Qt::AlignTop));
     }
 
+    // What is cut can at least be read here.
+    void ShowTip(QPoint at) override {
+        const bool isCut = ToQt(text_) != widget.text() && GetSize(image_) == Size();
+        if (isCut && GetTip().empty()) return QToolTip::showText(at, AsMarkup(text_), &widget);
+        View::ShowTip(at);
+    }
+
   private:
     // Gives the height that it takes.
     int ShowText(const Static& shown) {
         const QFontMetrics metrics = widget.fontMetrics();
-        QString text = ToQt(shown.GetText());
+        text_ = shown.GetText();
+        QString text = ToQt(text_);
         const bool isOneLine = shown.HasStyle(SS_ENDELLIPSIS) || widget.height() < 2 * metrics.lineSpacing();
         if (isOneLine) text = metrics.elidedText(text, Qt::ElideRight, widget.width());
         widget.setWordWrap(!isOneLine);
@@ -77,6 +82,7 @@ class StaticView final : public ViewOf<Static, QLabel> {
                          : metrics.boundingRect(0, 0, widget.width(), 0, Qt::TextWordWrap, text).height();
     }
 
+    std::u16string text_;
     Image image_;
 };
 

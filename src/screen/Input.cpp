@@ -6,7 +6,7 @@ namespace screen {
 
 using window::Desktop;
 
-Input::Input() {
+Input::Input(QtScreen& screen) : screen_(screen) {
     qApp->installEventFilter(this);
 }
 
@@ -32,6 +32,8 @@ Input::Watched Input::Find(const QObject* receiver) const {
 }
 
 bool Input::eventFilter(QObject* receiver, QEvent* event) {
+    if (event->type() == QEvent::ApplicationPaletteChange && receiver == qApp)
+        Desktop::OfThread().InvalidateAll();
     if (!receiver->isWidgetType()) return false;
     QWidget& widget = static_cast<QWidget&>(*receiver);
     switch (event->type()) {
@@ -114,7 +116,11 @@ bool Input::TakeMouse(const Watched& target, const QWidget& receiver, const QMou
     if (event.type() == QEvent::MouseButtonPress) message = isRight ? WM_RBUTTONDOWN : WM_LBUTTONDOWN;
     if (event.type() == QEvent::MouseButtonRelease) message = isRight ? WM_RBUTTONUP : WM_LBUTTONUP;
     if (event.type() == QEvent::MouseButtonDblClick) message = isRight ? WM_RBUTTONDOWN : WM_LBUTTONDBLCLK;
-    if (message != WM_MOUSEMOVE && !isRight && event.button() != Qt::LeftButton) return false;
+    if (event.button() == Qt::MiddleButton && message == WM_LBUTTONUP)
+        Desktop::OfThread().Append(target.window,
+                                   [this, window = target.window] { screen_.PasteSelected(window); });
+    if (message != WM_MOUSEMOVE && !isRight && event.button() != Qt::LeftButton)
+        return event.button() == Qt::MiddleButton && message == WM_LBUTTONUP;
     const QPoint position = receiver.mapTo(&target.view->GetWidget(), event.position().toPoint());
     Desktop::OfThread().Append(
         window::MouseEvent{target.window, message, {ToUnits(position.x()), ToUnits(position.y())}});

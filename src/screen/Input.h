@@ -7,7 +7,7 @@ namespace screen {
 
 class Input final : public QObject {
   public:
-    Input();
+    explicit Input(QtScreen& screen);
 
     void Watch(HWND window, View& view);
     void Forget(const QObject& widget) { watched_.remove(&widget); }
@@ -29,6 +29,7 @@ class Input final : public QObject {
     bool TakeMouse(const Watched& target, const QWidget& receiver, const QMouseEvent& event);
     bool TakeOfTopLevel(const Watched& topLevel, QEvent& event);
 
+    QtScreen& screen_;
     QHash<const QObject*, Watched> watched_;
 };
 

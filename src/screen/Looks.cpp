@@ -1,5 +1,6 @@
 #include "screen/Looks.h"
 
+#include <QtDBus>
 #include <cmath>
 
 #include "screen/Style.h"
@@ -11,6 +12,10 @@ namespace {
 constexpr double kFontUnits = 11;
 
 double unit = 1;  // in pixels
+
+constexpr char kPortal[] = "org.freedesktop.portal.Desktop";
+constexpr char kPortalPath[] = "/org/freedesktop/portal/desktop";
+constexpr char kSettings[] = "org.freedesktop.portal.Settings";
 
 QImage DrawIcon(const Icon& icon, QSize pixels) {
     QByteArray bytes =
@@ -52,6 +57,36 @@ QImage ToImage(const Picture& picture, std::optional<COLORREF> leftOut) {
     return cut;
 }
 
+// Asks the desktop's portal whether it is dark, and again whenever a setting changes. One that hangs takes
+// long to answer, so nobody waits for it.
+void AskWhetherDark(const QDBusConnection& bus) {
+    QDBusMessage question = QDBusMessage::createMethodCall(kPortal, kPortalPath, kSettings, "Read");
+    question << "org.freedesktop.appearance"
+             << "color-scheme";
+    auto* const call = new QDBusPendingCallWatcher(bus.asyncCall(question), qApp);
+    QObject::connect(call, &QDBusPendingCallWatcher::finished, [=] {
+        call->deleteLater();
+        const QDBusPendingReply<QVariant> reply = *call;
+        if (reply.isError()) return;
+        constexpr uint kDark = 1;
+        const auto inner = reply.value().value<QDBusVariant>();  // a variant in a variant
+        QApplication::setPalette(MakePalette(inner.variant().toUInt() == kDark));
+    });
+}
+
+void FollowDesktop() {
+    const bool isThere = qEnvironmentVariableIsSet("DBUS_SESSION_BUS_ADDRESS") ||
+                         QFile::exists(qEnvironmentVariable("XDG_RUNTIME_DIR") + "/bus");
+    if (!isThere) return;
+    QDBusConnection bus = QDBusConnection::sessionBus();
+    AskWhetherDark(bus);
+    // A signal of the bus needs a slot with a name. The timer has one.
+    auto* const changed = new QTimer(qApp);
+    changed->setSingleShot(true);
+    QObject::connect(changed, &QTimer::timeout, [=] { AskWhetherDark(bus); });
+    bus.connect(kPortal, kPortalPath, kSettings, "SettingChanged", changed, SLOT(start()));
+}
+
 }  // namespace
 
 void PrepareLooks(const Looks& looks) {
@@ -59,7 +94,10 @@ void PrepareLooks(const Looks& looks) {
 }
 
 void ApplyLooks(const Looks& looks) {
-    QApplication::setPalette(MakePalette(looks.isDark.value_or(false)));
+    // KDE's colours are known to Qt, which also follows them.
+    const bool isKde = qgetenv("XDG_CURRENT_DESKTOP").contains("KDE");
+    if (looks.isDark || !isKde) QApplication::setPalette(MakePalette(looks.isDark.value_or(false)));
+    if (!looks.isDark && !isKde) FollowDesktop();
     if (looks.fontSize > 0) {
         QFont font = QApplication::font();
         font.setPointSize(looks.fontSize);

@@ -42,7 +42,7 @@ std::unique_ptr<QApplication> MakeApplication(const Looks& looks) {
 }  // namespace
 
 QtScreen::QtScreen(const Looks& looks)
-    : application_(MakeApplication(looks)), input_(std::make_unique<Input>()) {
+    : application_(MakeApplication(looks)), input_(std::make_unique<Input>(*this)) {
     Desktop::OfThread().SetScreen(this);
 }
 
@@ -143,9 +143,17 @@ COLORREF QtScreen::GetColor(int32_t index) {
 }
 
 std::optional<std::u16string> QtScreen::GetClipboardText() {
-    const QMimeData* const content = QGuiApplication::clipboard()->mimeData();
+    const QClipboard::Mode mode = isPastingSelected_ ? QClipboard::Selection : QClipboard::Clipboard;
+    const QMimeData* const content = QGuiApplication::clipboard()->mimeData(mode);
     if (!content || !content->hasText()) return std::nullopt;
     return FromQt(content->text());
+}
+
+void QtScreen::PasteSelected(HWND window) {
+    if (!QGuiApplication::clipboard()->supportsSelection()) return;
+    isPastingSelected_ = true;
+    SendMessage(window, WM_PASTE, 0, 0);
+    isPastingSelected_ = false;
 }
 
 void QtScreen::SetClipboardText(std::u16string_view text) {
@@ -202,6 +210,8 @@ void QtScreen::Sleep(threads::Deadline deadline) {
         alarm.start(std::max(left, std::chrono::milliseconds(0)));
     }
     QAbstractEventDispatcher::instance()->processEvents(QEventLoop::WaitForMoreEvents);
+    // Without a loop of its own Qt leaves to us what it wants to delete later.
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
 
 void QtScreen::Wake() {

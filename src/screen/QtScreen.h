@@ -38,6 +38,8 @@ class QtScreen final : public window::Screen, private threads::Sleeper {
     QtScreen& operator=(const QtScreen&) = delete;
 
     QWidget* FindWidget(HWND window) const;  // null: it has never been seen
+    // What is selected anywhere on the desktop, where the middle button does that.
+    void PasteSelected(HWND window);
 
     bool IsSeen() const override;
     void Show(window::Window& shown) override;
@@ -71,6 +73,7 @@ class QtScreen final : public window::Screen, private threads::Sleeper {
     std::unique_ptr<QApplication> application_;
     std::unordered_map<HWND, std::unique_ptr<View>> views_;
     std::unique_ptr<Input> input_;
+    bool isPastingSelected_ = false;
     std::vector<HWND> revealed_;  // are made visible when their children are
 };
 

@@ -12,6 +12,29 @@ std::unique_ptr<View> MakeView(const window::Window& shown, QWidget* pane) {
     return nullptr;
 }
 
+bool IsInputBox(const window::Window& window) {
+    constexpr std::u16string_view kClasses[] = {u"EDIT", u"COMBOBOX", u"SysDateTimePick32",
+                                                u"SysIPAddress32"};
+    return std::ranges::find(kClasses, window.GetClass()) != std::end(kClasses);
+}
+
+namespace {
+
+// The text to its left tells what an input box is for.
+std::u16string_view FindLabel(const window::Window& box) {
+    const window::Window* label = nullptr;
+    for (const window::Window* const sibling : box.GetParent()->GetChildren()) {
+        const Rect& place = sibling->GetPlace();
+        const bool isBefore = place.y == box.GetPlace().y && place.x < box.GetPlace().x;
+        if (isBefore && sibling->GetClass() == u"STATIC" && !sibling->GetText().empty() &&
+            (!label || place.x > label->GetPlace().x))
+            label = sibling;
+    }
+    return label ? std::u16string_view(label->GetText()) : std::u16string_view();
+}
+
+}  // namespace
+
 QRect View::GetPixels(const window::Window& shown) const {
     // The pane of a scrolling view moves as a whole.
     const auto* const scrolled = dynamic_cast<const window::ScrollView*>(shown.GetParent());
@@ -25,6 +48,7 @@ void View::Show(window::Window& shown) {
     if (const QRect place = GetPixels(shown); shown.GetParent() && place != place_) {
         place_ = place;
         widget_->setGeometry(place);
+        if (IsInputBox(shown)) widget_->setAccessibleName(ToQt(FindLabel(shown)));
     }
     if (const Font& font = shown.GetFont(); font != font_) {
         font_ = font;

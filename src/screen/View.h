@@ -18,6 +18,7 @@ class View {
     virtual QWidget& GetPane() { return *widget_; }  // has the widgets of the window's children
 
     void Show(window::Window& shown);
+    const std::u16string& GetTip() const { return tip_; }
     bool DrawsItself() const { return !drawing_.empty(); }
     void Draw() const;
 
@@ -64,6 +65,8 @@ class ViewOf : public View {
 
     Widget& widget;
 };
+
+bool IsInputBox(const window::Window& window);
 
 // The window's class decides which.
 std::unique_ptr<View> MakeView(const window::Window& shown, QWidget* pane);

@@ -77,8 +77,33 @@ bool Edit::HandleShortcut(uint32_t key) {
     return message != 0;
 }
 
+// What is chosen comes as a message, too.
+void Edit::OpenMenu() {
+    constexpr uint32_t kSelectAll = 1;
+    Screen& screen = GetDesktop()->GetScreen();
+    const HWND window = GetHandle();
+    GetDesktop()->SetFocus(window);
+    if (GetHandle() == HWND::None || !screen.IsSeen()) return;
+    const Selection selection = GetSelection();
+    const bool canCopy = selection.begin != selection.end && !IsPassword();
+    const bool canWrite = !IsReadOnly();
+    screen.OpenMenu(window,
+                    {{WM_CUT, u"Cut", canCopy && canWrite},
+                     {WM_COPY, u"Copy", canCopy},
+                     {WM_PASTE, u"Paste", canWrite && screen.GetClipboardText().has_value()},
+                     {},
+                     {kSelectAll, u"Select all", !GetText().empty()}},
+                    GetDesktop()->GetCursorPos(), [=](uint32_t chosen) {
+                        if (chosen == kSelectAll) As<Edit>(window)->SetSelection({0, kNoLimit});
+                        if (chosen > kSelectAll) SendMessage(window, chosen, 0, 0);
+                    });
+}
+
 LRESULT Edit::HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
+        case WM_RBUTTONUP:
+            OpenMenu();
+            return 0;
         case WM_SETFOCUS:
             Notify(EN_SETFOCUS);
             return 0;
@@ -100,6 +125,10 @@ LRESULT Edit::HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam) {
             return 0;
         case WM_KEYDOWN:
             if (wParam == VK_F1) break;
+            if (wParam == VK_APPS) {
+                OpenMenu();
+                return 0;
+            }
             if (!HandleShortcut(static_cast<uint32_t>(wParam))) PassTyping(message, wParam);
             return 0;
         case WM_CHAR:

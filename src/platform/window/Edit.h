@@ -45,6 +45,7 @@ class Edit : public Window {
 
   private:
     bool HandleShortcut(uint32_t key);
+    void OpenMenu();
     void Copy();
 
     int32_t limit_ = kNoLimit;
