@@ -56,8 +56,10 @@ int main() {
     const screen::QtScreen screen;
     const HWND top = CreateWindow({u"", HWND::None, {0, 0, 800, 600}, WS_OVERLAPPEDWINDOW | WS_VISIBLE});
     Settle();
-    Measure("1,600 windows made in the heart", 10, [&](int) {
-        const HWND parent = CreateWindow({u"", top, {}, WS_CHILD});
+    HWND parent = HWND::None;
+    Measure("1,600 windows made in the heart, and those before destroyed", 10, [&](int) {
+        DestroyWindow(parent);
+        parent = CreateWindow({u"", top, {}, WS_CHILD});
         for (int i = 0; i < 1600; ++i)
             CreateWindow({u"STATIC", parent, {0, 0, 10, 10}, kVisible});
     });
@@ -70,7 +72,7 @@ int main() {
         Settle();
     });
     Measure("A step of scrolling in it", 100, [&](int i) {
-        As<ScrollView>(views.back())->ScrollTo({0, i % 10 * 48});
+        As<ScrollView>(views.back())->ScrollTo({0, (i % 10 + 1) * 48});
         Settle();
     });
 }
