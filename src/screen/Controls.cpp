@@ -232,6 +232,9 @@ class DateView final : public ViewOf<window::DatePicker, QDateEdit> {
     }
 
     void PassKey(Window& target, QKeyEvent& key) override {
+        const bool opens = key.key() == Qt::Key_F4 ||
+                           (key.key() == Qt::Key_Down && key.modifiers().testFlag(Qt::AltModifier));
+        if (opens) return OpenCalendar();
         widget.event(&key);
         auto& picker = static_cast<window::DatePicker&>(target);
         if (widget.date() != ToDate(picker)) picker.Change(ToTime(widget.date()));
@@ -255,6 +258,19 @@ class DateView final : public ViewOf<window::DatePicker, QDateEdit> {
         return {.wYear = static_cast<uint16_t>(date.year()),
                 .wMonth = static_cast<uint16_t>(date.month()),
                 .wDay = static_cast<uint16_t>(date.day())};
+    }
+
+    // Qt has only the mouse for it.
+    void OpenCalendar() {
+        QStyleOptionComboBox option;
+        option.initFrom(&widget);
+        const QPointF arrow =
+            widget.style()
+                ->subControlRect(QStyle::CC_ComboBox, &option, QStyle::SC_ComboBoxArrow, &widget)
+                .center();
+        QMouseEvent press(QEvent::MouseButtonPress, arrow, widget.mapToGlobal(arrow), Qt::LeftButton,
+                          Qt::LeftButton, {});
+        widget.event(&press);
     }
 
     struct Closing : QObject {

@@ -66,11 +66,11 @@ void AskWhetherDark(const QDBusConnection& bus) {
     auto* const call = new QDBusPendingCallWatcher(bus.asyncCall(question), qApp);
     QObject::connect(call, &QDBusPendingCallWatcher::finished, [=] {
         call->deleteLater();
-        const QDBusPendingReply<QVariant> reply = *call;
-        if (reply.isError()) return;
+        QVariant answer = call->reply().arguments().value(0);
+        while (answer.canConvert<QDBusVariant>())  // a variant in a variant
+            answer = answer.value<QDBusVariant>().variant();
         constexpr uint kDark = 1;
-        const auto inner = reply.value().value<QDBusVariant>();  // a variant in a variant
-        QApplication::setPalette(MakePalette(inner.variant().toUInt() == kDark));
+        if (!call->isError()) QApplication::setPalette(MakePalette(answer.toUInt() == kDark));
     });
 }
 

@@ -1,3 +1,5 @@
+#include <QtWidgets>
+
 #include "platform/files/Files.h"
 #include "platform/text/Text.h"
 #include "platform/window/Edit.h"
@@ -116,6 +118,52 @@ TEST(Screen, TellsTheSameWhereverWindowsAreShown) {
     const screen::QtScreen screen;
     QtUser user(screen);
     EXPECT_EQ(UseEverything(user), plain);
+}
+
+void CollectTabStops(HWND window, std::set<HWND>& stops) {
+    for (const HWND child : GetChildren(window)) {
+        const uint32_t style = GetStyle(child);
+        if ((style & WS_DISABLED) || !(style & WS_VISIBLE)) continue;
+        if (style & WS_TABSTOP) stops.insert(child);
+        CollectTabStops(child, stops);
+    }
+}
+
+TEST(Screen, IsUsedWithTheKeyboardAlone) {
+    const screen::QtScreen screen;
+    QtUser user(screen);
+    Gallery gallery(files::FromNative(PROJECT_DATA));
+    user.MoveMouse(gallery, {1, 1});
+    user.Run();
+    std::set<HWND> wanted;
+    CollectTabStops(gallery, wanted);
+    wanted.erase(gallery.Get(Gallery::kAddress));  // its fields are
+    std::set<HWND> reached;
+    while (reached.insert(GetFocus()).second) {
+        const QWidget* const shown = screen.FindWidget(GetFocus());
+        const QWidget* const focused = QApplication::focusWidget();
+        EXPECT_TRUE(shown == focused || shown->isAncestorOf(focused)) << DescribeWindows(GetFocus());
+        user.Press(VK_TAB);
+        user.Run();
+    }
+    EXPECT_EQ(reached, wanted);
+    user.Press(VK_TAB, {.shift = true});
+    user.Run();
+    EXPECT_TRUE(reached.contains(GetFocus()));
+
+    const auto date = As<window::DatePicker>(gallery.Get(Gallery::kDate));
+    date->SetDate({.wYear = 2025, .wMonth = 5, .wDay = 17});
+    SetFocus(date->GetHandle());
+    user.Press(VK_UP);
+    user.Run();
+    EXPECT_EQ(date->DescribeState(), "2025-05-18");
+    EXPECT_THAT(gallery.TakeNotes(), testing::Contains("109 notifies -759"));
+    user.Press(VK_F4);
+    user.Run();
+    user.Press(VK_RIGHT);
+    user.Press(VK_RETURN);
+    user.Run();
+    EXPECT_EQ(date->DescribeState(), "2025-05-19");
 }
 
 }  // namespace
