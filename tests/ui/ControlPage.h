@@ -96,8 +96,12 @@ class ControlPage : public CWindowImpl, public IUIEditModel {
     const IApplicationView& GetView() const { return *controller_.GetActiveView(); }
     std::vector<std::string> TakeEntered() { return std::exchange(entered_, {}); }  // "tag=value"
 
+    void SetEditable(bool isEditable) {
+        isEditable_ = isEditable;
+        controller_.RefreshAllViews();
+    }
+
     std::set<std::u16string> refused;  // values
-    bool isEditable = true;
 
   private:
     struct Texts : ITextResource {
@@ -123,11 +127,12 @@ class ControlPage : public CWindowImpl, public IUIEditModel {
         return true;
     }
     void InternalUpdateUI(ControlNotification, const std::u16string&) override {}
-    bool IsEditable() const override { return isEditable; }
+    bool IsEditable() const override { return isEditable_; }
     bool CanClose() override { return true; }
     void OnViewSelected() override {}
 
     const Texts texts_;
+    bool isEditable_ = true;
     std::vector<std::string> entered_;
     CUIController controller_{texts_, [] {}};
 };

@@ -40,6 +40,21 @@ class Controls : public testing::Test {
     }
     COLORREF SeeLamp(std::u16string_view label) { return See<DrawnArea>(FindBeside(label, -1)).color; }
 
+    std::u16string Read(std::u16string_view label) { return GetWindowText(FindBeside(label, 2)); }
+    std::u16string ReadMark(std::u16string_view label) {
+        return As<window::Window>(FindBeside(label, 1))->GetTip();
+    }
+    void Enter(std::u16string_view label, std::u16string_view text) {
+        user.Click(FindBeside(label, 2));
+        user.Press('A', {.control = true});
+        user.Type(text);
+        user.Run();
+    }
+    static std::string Number(const std::string& value) {
+        return "<ControlData tag='number' value='" + value +
+               "' valueType='EUInt8'><Validator type='numericRange' min='0' max='100'/></ControlData>";
+    }
+
     User user;
     std::optional<ControlPage> page;
 };
@@ -64,6 +79,179 @@ TEST_F(Controls, ShowBitsAsLampsAndNumbersInADisplay) {
     EXPECT_EQ(FindText(*page, u"Wet"), HWND::None);
     EXPECT_EQ(SeeLamp(u"Just this"), RGB(0, 63, 0));
     EXPECT_EQ(See<DrawnText>(display).text, u"-7.00");
+}
+
+TEST_F(Controls, SendWhatIsTypedWhileItIsValid) {
+    Enter(u"Text", u"abcdefghij");
+    EXPECT_EQ(page->TakeEntered().back(), "text=abcdefgh") << "there is no room for more";
+    Enter(u"Packed", u"a{b\u00DC1");
+    EXPECT_THAT(page->TakeEntered(), ElementsAre("packed=A", "packed=AB", "packed=AB1"));
+
+    Enter(u"Number", u"-7x5");
+    EXPECT_THAT(page->TakeEntered(), ElementsAre("number=7", "number=75"));
+    user.Type(u"0");
+    user.Run();
+    EXPECT_THAT(page->TakeEntered(), ElementsAre());
+    EXPECT_EQ(ReadMark(u"Number"), u"Numeric value must be within 0 and 100");
+    EXPECT_TRUE(page->GetView().HasInvalidControls());
+    user.Press(VK_RETURN);
+    user.Run();
+    EXPECT_THAT(page->TakeEntered(), ElementsAre("number=750 (invalid)"));
+}
+
+// A page with live values gets them all the time.
+TEST_F(Controls, KeepWhatTheDtmDoesNotHave) {
+    Enter(u"Number", u"75");
+    page->Tell(Number("12"));
+    EXPECT_EQ(Read(u"Number"), u"75") << "it is still being typed";
+    page->Tell(Number("75"));
+    EXPECT_EQ(ReadMark(u"Number"), u"") << "the DTM has it, and doesn't call it modified";
+
+    page->refused = {u"99"};
+    Enter(u"Number", u"99");
+    user.Click(FindBeside(u"Text", 2));
+    user.Run();
+    page->Tell(Number("75"));
+    EXPECT_EQ(Read(u"Number"), u"99");
+    EXPECT_EQ(ReadMark(u"Number"), u"Refused");
+    Enter(u"Number", u"75");
+    EXPECT_EQ(ReadMark(u"Number"), u"");
+    user.Click(FindBeside(u"Text", 2));
+    user.Run();
+    page->Tell("<ControlData tag='text' enabled='perhaps'/>" + Number("5"));
+    EXPECT_EQ(Read(u"Number"), u"5");
+}
+
+TEST_F(Controls, SendAChoiceAtOnceOrWhenItIsMade) {
+    user.Pick(FindBeside(u"List", 2), 0);
+    user.Run();
+    EXPECT_THAT(page->TakeEntered(), ElementsAre("list=1"));
+
+    const HWND late = FindBeside(u"Late list", 2);
+    user.Pick(late, 0);
+    user.Run();
+    EXPECT_THAT(page->TakeEntered(), ElementsAre("late=0"));
+    page->Tell("<ControlData tag='late' value='0' modified='1'/>");
+    user.Press(VK_DOWN);
+    user.Press(VK_DOWN);
+    user.Run();
+    EXPECT_THAT(page->TakeEntered(), ElementsAre());
+    page->Tell("<ControlData tag='late' value='0' modified='1'/>");
+    user.Press(VK_RETURN);
+    user.Run();
+    EXPECT_THAT(page->TakeEntered(), ElementsAre("late=2"));
+    page->Tell("<ControlData tag='late' value='2' modified='1'/>");
+}
+
+TEST_F(Controls, ChangeNothingWhileTheyMayNotBeEdited) {
+    page->SetEditable(false);
+    const HWND late = FindBeside(u"Late list", 2);
+    user.Pick(late, 2);
+    user.PickDate(FindBeside(u"Date", 2), {.wYear = 2024, .wMonth = 3, .wDay = 1});
+    for (const std::u16string_view text : {u"Left", u"Both", u"Run", u"Reset it"})
+        user.Click(FindText(*page, text));
+    Enter(u"Text", u"new");
+    EXPECT_THAT(page->TakeEntered(), ElementsAre());
+    EXPECT_EQ(As<window::ComboBox>(late)->GetCurSel(), 1) << "it can be looked at, and is put back";
+    EXPECT_FALSE(IsWindowEnabled(FindBeside(u"List", 2)));
+    page->SetEditable(true);
+    Enter(u"Text", u"1");
+    EXPECT_THAT(page->TakeEntered(), ElementsAre("text=1"));
+}
+
+TEST_F(Controls, TakeClicksOnOptionsAndBits) {
+    const auto isChecked = [&](std::u16string_view text) {
+        return As<window::Button>(FindText(*page, text))->IsChecked();
+    };
+    page->refused = {u"3"};
+    for (const std::u16string_view text : {u"Middle", u"Left", u"Right"})
+        user.Click(FindText(*page, text));
+    user.Run();
+    EXPECT_THAT(page->TakeEntered(), ElementsAre("option=1", "option=3"));
+    page->Tell("<ControlData tag='option' value='1'/>");
+    EXPECT_TRUE(isChecked(u"Right"));
+    EXPECT_EQ(ReadMark(u"Option"), u"Refused");
+    page->Tell("<ControlData tag='option' value='3'/>");
+    EXPECT_EQ(ReadMark(u"Option"), u"");
+    page->Tell("<ControlData tag='option' value='7'/>");
+    EXPECT_FALSE(isChecked(u"Right"));
+    EXPECT_TRUE(GetStyle(FindText(*page, u"Left")) & WS_TABSTOP) << "or the keyboard never gets there";
+
+    page->refused.clear();
+    user.Click(FindText(*page, u"Both"));
+    user.Click(FindText(*page, u"One"));
+    user.Run();
+    EXPECT_THAT(page->TakeEntered(), ElementsAre("bits=3", "bits=2"));
+    EXPECT_FALSE(isChecked(u"Both"));
+    page->Tell("<ControlData tag='bits' value='3' available='0' semanticError='x'/>");
+    EXPECT_FALSE(isChecked(u"One"));
+    page->Tell("<ControlData tag='bits' value='3' inconsistentFlag='Odd'/>");
+    EXPECT_TRUE(isChecked(u"Both"));
+    EXPECT_EQ(ReadMark(u"Bits"), u"Odd");
+}
+
+TEST_F(Controls, TakeDatesAndAddresses) {
+    const HWND date = FindBeside(u"Date", 2);
+    user.PickDate(date, {.wYear = 2024, .wMonth = 2, .wDay = 29});
+    user.Run();
+    EXPECT_THAT(page->TakeEntered(), ElementsAre()) << "that is what it was";
+    user.PickDate(date, {.wYear = 2024, .wMonth = 3, .wDay = 1});
+    user.Run();
+    EXPECT_THAT(page->TakeEntered(), ElementsAre("date=2024-03-01"));
+    page->Tell("<ControlData tag='date' value='2024-03-01'/>");
+
+    const std::vector<HWND> fields = GetChildren(FindBeside(u"Address", 2));
+    user.Click(fields[2]);
+    user.Press('A', {.control = true});
+    user.Type(u"077.");
+    user.Run();
+    EXPECT_THAT(page->TakeEntered(), ElementsAre()) << "the next field is still to come";
+    page->Tell("<ControlData tag='address' value='10.1.2.3'/>");
+    user.Click(date);
+    user.Run();
+    EXPECT_THAT(page->TakeEntered(), ElementsAre("address=10.1.77.3"));
+    page->Tell("<ControlData tag='date' value='2023-02-29'/><ControlData tag='address' value='10.1.2'/>");
+    user.Click(fields[0]);
+    user.Click(date);
+    user.Run();
+    EXPECT_THAT(page->TakeEntered(), ElementsAre()) << "nobody has changed anything";
+}
+
+TEST_F(Controls, RunActions) {
+    page->Tell("<ControlData tag='run' enabled='0' tooltip='Not now'/>");
+    EXPECT_EQ(As<window::Window>(FindText(*page, u"Run"))->GetTip(), u"Not now");
+    const HWND image = GetChildren(GetParent(FindText(*page, u"Text"))).back();
+    for (const HWND button : {FindText(*page, u"Run"), FindText(*page, u"Reset it"), image})
+        user.Click(button);
+    user.Run();
+    EXPECT_THAT(page->TakeEntered(), ElementsAre("reset runs 8", " runs 9"));
+    page->Tell("<ControlData tag='run'/>");
+    user.Click(FindText(*page, u"Run"));
+    user.Press(VK_SPACE);
+    user.Run();
+    EXPECT_THAT(page->TakeEntered(), ElementsAre("run runs 7", "run runs 7"));
+}
+
+TEST_F(Controls, MarkHowAValueStands) {
+    const struct {
+        std::string attributes;
+        ControlState state;
+        std::u16string_view mark;
+    } cases[] = {
+        {"", ControlState::Normal, u""},
+        {"refreshing='1'", ControlState::Refreshing, u"This value is read from device periodically!"},
+        {"refreshing='1' modified='1'", ControlState::Modified, u"This value is modified!"},
+        {"modified='1' semanticError='Odd'", ControlState::SemanticError, u"Odd"},
+        {"semanticError=''", ControlState::SemanticError, u""},
+        {"semanticError='Odd' available='0'", ControlState::NotAvailable, u"Value is not available!"},
+        {"modified='true' available='false'", ControlState::Normal, u""},
+    };
+    page.emplace("<GenericView viewId='1'><FdtTextControl tag='text' label='Text'/></GenericView>");
+    for (const auto& c : cases) {
+        page->Tell("<ControlData tag='text' value='abc' " + c.attributes + "/>");
+        EXPECT_EQ(page->GetView().GetState(), c.state) << c.attributes;
+        EXPECT_EQ(ReadMark(u"Text"), c.mark) << c.attributes;
+    }
 }
 
 }  // namespace

@@ -110,11 +110,10 @@ LRESULT Edit::HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam) {
         case WM_KILLFOCUS:
             Notify(EN_KILLFOCUS);
             return 0;
-        case WM_PASTE: {
-            const std::u16string text = GetClipboardText().value_or(u"");
-            ReplaceSelection(std::u16string_view(text).substr(0, text.find_first_of(u"\r\n")));
+        case WM_PASTE:
+            if (const auto text = GetClipboardText())
+                ReplaceSelection(std::u16string_view(*text).substr(0, text->find_first_of(u"\r\n")));
             return 0;
-        }
         case WM_COPY:
         case WM_CUT:
             Copy();

@@ -23,34 +23,61 @@ SYSTEMTIME ReadDate(std::u16string_view text) {
     const uint32_t year = StringToULong(parts[0]);
     const uint32_t month = StringToULong(parts[1]);
     const uint32_t day = StringToULong(parts[2]);
-    const bool isValid =
-        year <= 9999 && std::chrono::year_month_day(std::chrono::year(static_cast<int>(year)),
-                                                    std::chrono::month(month), std::chrono::day(day))
-                            .ok();
+    const bool isValid = year >= 100 && year <= 9999 &&
+                         std::chrono::year_month_day(std::chrono::year(static_cast<int>(year)),
+                                                     std::chrono::month(month), std::chrono::day(day))
+                             .ok();
     date.wYear = static_cast<uint16_t>(isValid ? year : 1900);
     date.wMonth = static_cast<uint16_t>(isValid ? month : 1);
     date.wDay = static_cast<uint16_t>(isValid ? day : 1);
     return date;
 }
 
+std::u16string WriteDate(const SYSTEMTIME& date) {
+    return text::Format(u"%04d-%02d-%02d", int32_t(date.wYear), int32_t(date.wMonth), int32_t(date.wDay));
+}
+
+// Four numbers with points between them; anything else is no address, which is 0.
+uint32_t ReadAddress(std::u16string_view text) {
+    const std::vector<std::u16string> parts = CStringUtilities::Split(text, u".");
+    if (parts.size() != 4) return 0;
+    uint32_t address = 0;
+    try {
+        for (const std::u16string& part : parts)
+            address = address << 8 | CConversions::to_byte(part, 10);
+    } catch (const std::exception&) {
+        return 0;
+    }
+    return address;
+}
+
+std::u16string WriteAddress(uint32_t address) {
+    return text::Format(u"%u.%u.%u.%u", address >> 24, address >> 16 & 0xFF, address >> 8 & 0xFF,
+                        address & 0xFF);
+}
+
 }  // namespace
 
 CFdtDatePickerControl::CFdtDatePickerControl(const LayoutElement& element, CGenericApplicationView& view)
     : CFdtControlBase(element, view) {
-    CreateRow({.windowClass = u"SysDateTimePick32", .unitWidth = 0}, element);
+    CreateRow({.windowClass = u"SysDateTimePick32", .size = element.GetSize(kUsualSize), .unitWidth = 0},
+              element);
+    EnableWindow(value_, !IsFixedReadOnly());
+    known_ = GetShownDate();
 }
 
 std::u16string CFdtDatePickerControl::GetShownDate() const {
-    const SYSTEMTIME date = As<DatePicker>(value_)->GetDate();
-    return text::Format(u"%04d-%02d-%02d", int32_t(date.wYear), int32_t(date.wMonth), int32_t(date.wDay));
+    return WriteDate(As<DatePicker>(value_)->GetDate());
 }
 
 void CFdtDatePickerControl::ApplyValue(const IXMLDOMNodePtr& element) {
     validator_ = CreateValidator(element, GetController().GetTextResource());
     const auto value = FindNodeValue(element, u"./@value");
-    const bool isBeingChosen = IsEditable() && GetShownDate() != known_ && GetFocus() == HWND(value_);
-    if (!value || isBeingChosen) return;
-    As<DatePicker>(value_)->SetDate(ReadDate(*value));
+    if (!value) return;
+    const SYSTEMTIME date = ReadDate(*value);
+    const bool isBeingChosen = IsEditable() && GetFocus() == HWND(value_);
+    if ((isBeingChosen || IsKept()) && WriteDate(date) != GetShownDate()) return;
+    As<DatePicker>(value_)->SetDate(date);
     known_ = GetShownDate();
 }
 
@@ -61,7 +88,7 @@ std::optional<std::u16string> CFdtDatePickerControl::FindInputError() {
 
 void CFdtDatePickerControl::EndChoice() {
     if (!IsEditable()) return As<DatePicker>(value_)->SetDate(ReadDate(known_));
-    if (GetShownDate() == known_) return;
+    if (!IsUnsent()) return;
     UpdateState();
     if (!FindInputError()) Commit<CGenericSetEvent>(GetShownDate());
 }
@@ -106,37 +133,25 @@ void CFdtIPAddressControl::UpdateEnabledState() {
 }
 
 std::u16string CFdtIPAddressControl::GetShownAddress() const {
-    const uint32_t address = As<AddressBox>(value_)->GetAddress();
-    return text::Format(u"%u.%u.%u.%u", address >> 24, address >> 16 & 0xFF, address >> 8 & 0xFF,
-                        address & 0xFF);
+    return WriteAddress(As<AddressBox>(value_)->GetAddress());
 }
 
 void CFdtIPAddressControl::ApplyValue(const IXMLDOMNodePtr& element) {
-    if (IsEditable() && IsChild(value_, GetFocus()) && GetShownAddress() != known_)
-        return;  // it is being typed
-    uint32_t address = 0;
-    const std::vector<std::u16string> parts =
-        CStringUtilities::Split(SelectNodeValue(element, u"./@value"), u".");
-    try {
-        if (parts.size() == 4)
-            for (const std::u16string& part : parts)
-                address = address << 8 | CConversions::to_byte(part, 10);
-    } catch (const std::exception&) {
-        address = 0;
-    }
+    const uint32_t address = ReadAddress(SelectNodeValue(element, u"./@value"));
+    const bool isBeingTyped = IsEditable() && IsUnsent() && IsChild(value_, GetFocus());
+    if ((isBeingTyped || IsKept()) && WriteAddress(address) != GetShownAddress()) return;
     As<AddressBox>(value_)->SetAddress(address);
     known_ = GetShownAddress();
 }
 
 void CFdtIPAddressControl::CommitAddress() {
-    known_ = GetShownAddress();
-    Commit<CTextDataSetEvent>(known_);
+    Commit<CTextDataSetEvent>(GetShownAddress());
 }
 
 bool CFdtIPAddressControl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM, LRESULT&) {
     const bool isLeft =
         message == WM_COMMAND && HIWORD(wParam) == EN_KILLFOCUS && !IsChild(value_, GetFocus());
-    if (isLeft && GetShownAddress() != known_) CommitAddress();
+    if (isLeft && IsUnsent()) CommitAddress();
     return false;
 }
 

@@ -15,6 +15,8 @@ class CFdtDatePickerControl final : public CFdtControlBase {
   protected:
     void ApplyValue(const IXMLDOMNodePtr& element) override;
     std::optional<std::u16string> FindInputError() override;
+    bool IsUnsent() const override { return GetShownDate() != known_; }
+    HWND GetTipWindow() const override { return value_; }
     bool HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
 
   private:
@@ -33,6 +35,7 @@ class CFdtIPAddressControl final : public CFdtControlBase {
 
   protected:
     void ApplyValue(const IXMLDOMNodePtr& element) override;
+    bool IsUnsent() const override { return GetShownAddress() != known_; }
     bool HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
 
   private:
@@ -51,6 +54,6 @@ class CFdtIPAddressControl final : public CFdtControlBase {
     std::u16string GetShownAddress() const;
     void CommitAddress();
 
-    std::u16string known_;  // as it was shown last for the DTM
+    std::u16string known_ = u"0.0.0.0";  // as it was shown last for the DTM
     std::vector<std::unique_ptr<Field>> fields_;
 };

@@ -4,6 +4,7 @@
 
 #include "foundation/Conversions.h"
 #include "foundation/Paths.h"
+#include "platform/text/Numbers.h"
 
 using window::Button;
 
@@ -77,19 +78,22 @@ CFdtOptionControl::CFdtOptionControl(const LayoutElement& element, CGenericAppli
             next = isNewLine ? Point{next.x + kWidth + kSpacing, first.y}
                              : Point{next.x, next.y + kButtonHeight + kSpacing};
     }
-    choices_.SelectByTag(choices_.GetAt(0).tag);
-    ShowSelection();
+    known_ = choices_.GetAt(0).tag;
+    Select(known_);
     UpdateEnabledState();
 }
 
-void CFdtOptionControl::ShowSelection() {
+void CFdtOptionControl::Select(std::u16string_view tag) {
+    const int32_t selected = choices_.SelectByTag(tag);
     for (int32_t i = 0; i < choices_.GetCount(); ++i)
-        As<Button>(GetButton(static_cast<size_t>(i)))->SetCheck(i == choices_.GetSelectedIndex());
+        As<Button>(GetButton(static_cast<size_t>(i)))->SetCheck(i == selected);
+    if (selected < 0 && choices_.GetCount() > 0) ModifyStyle(GetButton(0), 0, WS_TABSTOP);
 }
 
 void CFdtOptionControl::ApplyValue(const IXMLDOMNodePtr& element) {
-    choices_.SelectByTag(SelectNodeValue(element, u"./@value", choices_.GetAt(0).tag));
-    ShowSelection();
+    const bool isKept = IsKept();
+    known_ = SelectNodeValue(element, u"./@value", choices_.GetAt(0).tag);
+    if (!isKept) Select(known_);
 }
 
 void CFdtOptionControl::OnClick(size_t index) {
@@ -125,12 +129,15 @@ void CFdtBitEnumeratedControl::ShowBits() {
 
 void CFdtBitEnumeratedControl::ApplyValue(const IXMLDOMNodePtr& element) {
     validator_ = CreateValidator(element, GetController().GetTextResource());
+    const bool isKept = IsKept();
     const std::u16string value = SelectNodeValue(element, u"./@value");
-    const bool isNumber = !value.empty() && value.find_first_not_of(u"0123456789") == value.npos;
+    const auto number = text::ParseUInt32(value, 10);
+    const bool isNumber = number.length > 0 && number.length == value.size() && !number.outOfRange;
     if (!IsAvailable())
-        bits_ = 0;
+        known_ = 0;
     else if (isNumber)
-        bits_ = CConversions::to_uint(value, 10);
+        known_ = number.value;
+    if (!isKept) bits_ = known_;
     ShowBits();
 }
 
@@ -149,7 +156,9 @@ void CFdtBitEnumeratedControl::OnClick(size_t index) {
 // ---- buttons that run something
 
 CFdtButtonControl::CFdtButtonControl(const LayoutElement& element, CGenericApplicationView& view, InRow)
-    : CFdtControlBase(element, view), actionId_(element.GetNumber(u"actionId", -1)) {}
+    : CFdtControlBase(element, view), actionId_(element.GetNumber(u"actionId", -1)) {
+    LetDataEnable();
+}
 
 CFdtButtonControl::CFdtButtonControl(const LayoutElement& element, CGenericApplicationView& view)
     : CFdtButtonControl(element, view, InRow()) {

@@ -44,12 +44,14 @@ class CFdtOptionControl final : public CButtonGroupControl {
 
   protected:
     void ApplyValue(const IXMLDOMNodePtr& element) override;
+    bool IsUnsent() const override { return choices_.GetSelected().tag != known_; }
     void OnClick(size_t index) override;
 
   private:
-    void ShowSelection();
+    void Select(std::u16string_view tag);
 
     CChoiceCollection choices_;
+    std::u16string known_;  // the DTM's value
 };
 
 // A box is ticked when the value has all of its bits.
@@ -60,6 +62,8 @@ class CFdtBitEnumeratedControl final : public CButtonGroupControl {
   protected:
     void ApplyValue(const IXMLDOMNodePtr& element) override;
     std::optional<std::u16string> FindInputError() override;
+    bool IsUnsent() const override { return bits_ != known_; }
+    std::u16string_view GetErrorAttribute() const override { return u"./@inconsistentFlag"; }
     void OnClick(size_t index) override;
 
   private:
@@ -67,6 +71,7 @@ class CFdtBitEnumeratedControl final : public CButtonGroupControl {
 
     std::vector<uint32_t> masks_;
     uint32_t bits_ = 0;
+    uint32_t known_ = 0;  // the DTM's value
     std::unique_ptr<IValidator> validator_;
 };
 
@@ -82,6 +87,7 @@ class CFdtButtonControl : public CFdtControlBase {
     struct InRow {};
     CFdtButtonControl(const LayoutElement& element, CGenericApplicationView& view, InRow);
     void ApplyValue(const IXMLDOMNodePtr& element) override;
+    HWND GetTipWindow() const override { return button_; }
     void CreateButton(const Rect& place, std::u16string_view text);
     HWND GetButton() const { return button_; }
 

@@ -34,5 +34,6 @@ bool CHeading::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM, LRE
 
 CFdtCaptionControl::CFdtCaptionControl(const LayoutElement& element, CGenericApplicationView& view)
     : CShownControl(element, view) {
-    heading_.Take(CreateLabel(element, {0, 0, element.width.value_or(400), element.height.value_or(20)}));
+    const Size size = element.GetSize({400, 20});
+    heading_.Take(CreateLabel(element, {0, 0, size.width, size.height}));
 }

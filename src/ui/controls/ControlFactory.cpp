@@ -21,6 +21,14 @@ std::unique_ptr<IFdtControl> Make(const LayoutElement& element, CGenericApplicat
     return std::make_unique<Control>(element, view);
 }
 
+template <>
+std::unique_ptr<IFdtControl> Make<CFdtImageControl>(const LayoutElement& element,
+                                                    CGenericApplicationView& view) {
+    auto control = std::make_unique<CFdtImageControl>(element, view);
+    if (!control->HasPicture()) return nullptr;
+    return control;
+}
+
 const std::map<std::u16string_view, Maker> kControls = {
     {u"FdtAnalogDisplayControl", Make<CFdtAnalogDisplayControl>},
     {u"FdtBitControl", Make<CFdtBitControl>},

@@ -59,22 +59,28 @@ void CFdtControlBase::CreateRow(const Row& row, const LayoutElement& element) {
     CreateLabel(element, GetLabelPlace(element));
     CreateStateIcon({view_.GetLabelWidth(), 0});
     const int32_t left = view_.GetLabelWidth() + kIconSize + kGap;
-    const Size size = {element.width.value_or(row.size.width), element.height.value_or(row.size.height)};
     value_.Create({row.windowClass,
                    view_,
-                   {left, 0, size.width, size.height},
+                   {left, 0, row.size.width, row.size.height},
                    WS_CHILD | WS_VISIBLE | row.style,
                    row.exStyle});
     AddWindow(value_);
     if (row.unitWidth == 0) return;
     unit_.Create({u"STATIC",
                   view_,
-                  {left + size.width + kGap, 0, row.unitWidth, 24},
-                  WS_CHILD | WS_VISIBLE,
-                  0,
-                  0,
-                  element.unit});
+                  {left + row.size.width + kGap, 0, row.unitWidth, kUsualSize.height},
+                  WS_CHILD | WS_VISIBLE});
     AddWindow(unit_);
+    SetUnit(element.unit);
+}
+
+void CFdtControlBase::SetUnit(std::u16string_view unit) {
+    if (GetWindowText(unit_) == unit) return;
+    SetWindowText(unit_, unit);
+    Rect place = GetPlace(unit_);
+    const int32_t needed = MeasureText(unit).width;
+    if (needed > place.width) place.width = needed + kGap;
+    MoveWindow(unit_, place);
 }
 
 Rect CFdtControlBase::GetBounds() const {
@@ -109,21 +115,24 @@ void CFdtControlBase::SetControlData(const IXMLDOMNodePtr& element) {
     isAvailable_ = SelectNodeValue(element, u"./@available") != u"0";
     isModified_ = SelectNodeValue(element, u"./@modified") == u"1";
     isRefreshing_ = SelectNodeValue(element, u"./@refreshing") == u"1";
-    semanticError_ = FindNodeValue(element, u"./@semanticError");
+    semanticError_ = FindNodeValue(element, GetErrorAttribute());
     if (const auto label = FindNodeValue(element, u"./@label")) SetWindowText(label_, *label);
-    if (const auto unit = FindNodeValue(element, u"./@unit")) SetWindowText(unit_, *unit);
-    if (const auto tip = FindNodeValue(element, u"./@tooltip")) As<Static>(label_)->SetTip(*tip);
+    if (const auto unit = FindNodeValue(element, u"./@unit")) SetUnit(*unit);
+    if (const auto tip = FindNodeValue(element, u"./@tooltip"))
+        As<window::Window>(GetTipWindow())->SetTip(*tip);
     const std::u16string enabled = SelectNodeValue(element, u"./@enabled", u"1");
     isEnabled_ = CConversions::to_bool(enabled);
     const bool isVisible = CConversions::to_bool(SelectNodeValue(element, u"./@visible", u"1"));
     for (const HWND window : windows_)
         ShowWindow(window, isVisible);
     ApplyValue(element);
+    if (!IsUnsent()) refusal_.reset();
     UpdateEnabledState();
     UpdateState();
 }
 
 void CFdtControlBase::UpdateState() {
+    if (stateIcon_ == HWND::None) return;
     std::u16string tip;
     ControlState state = ControlState::Normal;
     const std::optional<std::u16string> inputError = FindInputError();

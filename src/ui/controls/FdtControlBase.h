@@ -32,11 +32,12 @@ class CFdtControlBase : public IFdtControl {
     void MoveTo(Point position) override;
 
   protected:
+    static constexpr Size kUsualSize = {200, 24};
     struct Row {
         std::u16string_view windowClass;  // of the value
         uint32_t style = WS_TABSTOP;
         uint32_t exStyle = WS_EX_CLIENTEDGE;
-        Size size = {200, 24};
+        Size size = kUsualSize;
         int32_t unitWidth = 40;  // 0: there is no unit
     };
 
@@ -54,15 +55,22 @@ class CFdtControlBase : public IFdtControl {
     virtual void ApplyValue(const IXMLDOMNodePtr&) {}
     // Why the DTM shouldn't get what the user has entered; none: it may.
     virtual std::optional<std::u16string> FindInputError() { return std::nullopt; }
+    // Whether it shows what the user has entered and the DTM doesn't have.
+    virtual bool IsUnsent() const { return false; }
+    // What the DTM won't take stays, with its mark, until it has it or the user enters something else.
+    bool IsKept() { return IsUnsent() && (refusal_ || FindInputError()); }
+    virtual HWND GetTipWindow() const { return label_; }
+    virtual std::u16string_view GetErrorAttribute() const { return u"./@semanticError"; }
 
     void UpdateState();
     // Hands a value to the edit model, whose refusal shows in the state.
     template <class Event>
     void Commit(std::u16string_view value, bool isValid = true) {
         if (isBlocked_ || view_.IsRetired()) return;
+        refusal_.reset();
         Event event{{tag_, std::u16string(value), isValid, showsInstanceDatasetIcon_}};
         Fire(event);
-        refusal_ = event.failed ? std::optional(event.message) : std::nullopt;
+        if (event.failed) refusal_ = event.message;
         UpdateState();
     }
     template <class Event>
@@ -70,8 +78,10 @@ class CFdtControlBase : public IFdtControl {
         if (!view_.IsRetired()) GetController().FireEvent(event);
     }
     bool IsBlocked() const { return isBlocked_; }
-    bool IsRefused() const { return refusal_.has_value(); }  // what was entered last
     bool IsAvailable() const { return isAvailable_; }
+    bool IsFixedReadOnly() const { return isFixedReadOnly_; }
+    // For those that the DTM may enable although the layout doesn't.
+    void LetDataEnable() { isEnabled_ = !std::exchange(isFixedReadOnly_, false); }
     CUIController& GetController() const { return view_.GetController(); }
     CGenericApplicationView& GetView() const { return view_; }
 
@@ -95,6 +105,7 @@ class CFdtControlBase : public IFdtControl {
     };
 
     Rect GetBounds() const;  // on the screen
+    void SetUnit(std::u16string_view unit);
     std::u16string GetStateText() const;
 
     CGenericApplicationView& view_;
@@ -102,7 +113,7 @@ class CFdtControlBase : public IFdtControl {
     const std::u16string tag_;
     const bool hasIconTooltips_;
     const bool showsInstanceDatasetIcon_;
-    const bool isFixedReadOnly_;
+    bool isFixedReadOnly_;
     std::vector<HWND> windows_;
 
     bool isBlocked_ = false;

@@ -37,78 +37,68 @@ bool IsWithin(size_t count, size_t most) {
 }  // namespace
 
 void CInputFormat::SetValueType(std::u16string_view name) {
-    struct Type {
-        Kind kind;
+    struct Known {
+        Type type;
         size_t longest;
     };
-    static const std::map<std::u16string_view, Type> kTypes = {
-        {u"EUInt8", {Kind::Unsigned, 3}},  {u"EUInt16", {Kind::Unsigned, 5}},
-        {u"EUInt24", {Kind::Unsigned, 8}}, {u"EUInt32", {Kind::Unsigned, 10}},
-        {u"EInt8", {Kind::Signed, 4}},     {u"EInt16", {Kind::Signed, 6}},
-        {u"EInt24", {Kind::Signed, 8}},    {u"EInt32", {Kind::Signed, 11}},
-        {u"EFloat", {Kind::AnyFloat, 40}}, {u"EDouble", {Kind::AnyFloat, 310}},
+    static const std::map<std::u16string_view, Known> kTypes = {
+        {u"EUInt8", {Type::Unsigned, 3}},  {u"EUInt16", {Type::Unsigned, 5}},
+        {u"EUInt24", {Type::Unsigned, 8}}, {u"EUInt32", {Type::Unsigned, 10}},
+        {u"EInt8", {Type::Signed, 4}},     {u"EInt16", {Type::Signed, 6}},
+        {u"EInt24", {Type::Signed, 8}},    {u"EInt32", {Type::Signed, 11}},
+        {u"EFloat", {Type::Float, 40}},    {u"EDouble", {Type::Float, 310}},
     };
     const auto known = kTypes.find(name);
     if (known == kTypes.end()) return;
-    kind_ = known->second.kind;
+    type_ = known->second.type;
     longest_ = known->second.longest;
-    mayBeNegative_ = kind_ != Kind::Unsigned;
-    mayHaveExponent_ = kind_ == Kind::AnyFloat;
 }
 
-void CInputFormat::SetEditFormat(std::u16string_view format) {
-    if (!TakeOne(format, u"%")) return;
-    const size_t width = StringToULong(format);
-    Take(format, IsDigit);
-    size_t decimals = 0;
-    const bool hasDecimals = TakeOne(format, u".");
-    if (hasDecimals) {
-        decimals = StringToULong(format);
-        if (Take(format, IsDigit) == 0) return;
-    }
-    Kind kind = Kind::Nothing;
-    if (format == u"f") kind = Kind::Float;
-    if (format == u"d" && !hasDecimals) kind = Kind::Decimal;
-    if ((format == u"x" || format == u"X") && !hasDecimals) kind = Kind::Hexadecimal;
-    if (kind == Kind::Nothing) return;
-    kind_ = kind;
-    longest_ = 0;
-    if (width > 0) mostDigits_ = width;
+void CInputFormat::SetEditFormat(std::u16string_view text) {
+    static const std::map<std::u16string_view, Format> kFormats = {{u"f", Format::Float},
+                                                                   {u"d", Format::Decimal},
+                                                                   {u"x", Format::Hexadecimal},
+                                                                   {u"X", Format::Hexadecimal}};
+    if (!TakeOne(text, u"%")) return;
+    const size_t width = StringToULong(text);
+    const bool hasWidth = Take(text, IsDigit) > 0;
+    const bool hasDecimals = TakeOne(text, u".");
+    const size_t decimals = StringToULong(text);
+    if (hasDecimals && Take(text, IsDigit) == 0) return;
+    const auto known = kFormats.find(text);
+    if (known == kFormats.end() || (hasDecimals && known->second != Format::Float)) return;
+    format_ = known->second;
+    if (hasWidth) mostDigits_ = width;
     if (hasDecimals) mostDecimals_ = decimals;
 }
 
+bool CInputFormat::SuitsType(std::u16string_view text) const {
+    if (text.size() > longest_) return false;
+    if (type_ == Type::Float) return std::ranges::any_of(text, IsDigit);  // the rest is for the validator
+    if (type_ == Type::Signed) TakeOne(text, u"-");
+    return type_ == Type::Unknown || (Take(text, IsDigit) > 0 && text.empty());
+}
+
 bool CInputFormat::Accepts(std::u16string_view text) const {
-    const size_t length = text.size();
-    switch (kind_) {
-        case Kind::Nothing:
-            return text.empty();
-        case Kind::AnyFloat:
-            return length <= longest_ && std::ranges::any_of(text, IsDigit);
-        case Kind::Hexadecimal:
-            return IsWithin(length, mostDigits_) && Take(text, IsHexDigit) > 0 && text.empty();
-        case Kind::Float: {
-            TakeOne(text, u"-");
-            if (!IsWithin(Take(text, IsDigit), mostDigits_)) return false;
-            if (TakeOne(text, u".") && !IsWithin(Take(text, IsDigit), mostDecimals_)) return false;
-            if (!TakeOne(text, u"eE")) return text.empty();
-            TakeOne(text, u"-");
-            return Take(text, IsDigit) <= 2 && text.empty();
-        }
-        default: {
-            if (kind_ != Kind::Unsigned) TakeOne(text, u"-");
-            const size_t digits = Take(text, IsDigit);
-            return digits > 0 && text.empty() &&
-                   (kind_ == Kind::Decimal ? IsWithin(digits, mostDigits_) : length <= longest_);
-        }
-    }
+    if (format_ == Format::None) return SuitsType(text);
+    if (format_ != Format::Hexadecimal) TakeOne(text, u"-");
+    const size_t digits = Take(text, format_ == Format::Hexadecimal ? IsHexDigit : IsDigit);
+    if (!IsWithin(digits, mostDigits_)) return false;
+    if (format_ != Format::Float) return digits > 0 && text.empty();
+    if (TakeOne(text, u".") && !IsWithin(Take(text, IsDigit), mostDecimals_)) return false;
+    if (!TakeOne(text, u"eE")) return text.empty();
+    TakeOne(text, u"-");
+    return Take(text, IsDigit) <= 2 && text.empty();
 }
 
 bool CInputFormat::AcceptsTyping(std::u16string_view text, size_t position, char16_t character) const {
-    const bool hasExponent = text.find_first_of(u"eE") != text.npos;
-    const bool endsWithExponent = text.ends_with(u'e') || text.ends_with(u'E');
-    if (character == u'-' && ((mayBeNegative_ && text.empty()) || (mayHaveExponent_ && endsWithExponent)))
-        return true;
-    if (mayHaveExponent_ && !hasExponent && (character == u'e' || character == u'E')) return true;
+    const size_t exponent = text.find_first_of(u"eE");
+    const bool endsWithExponent = !text.empty() && exponent == text.size() - 1;
+    if (character == u'-' && text.empty() && (type_ == Type::Signed || type_ == Type::Float)) return true;
+    if (type_ == Type::Float) {
+        if (character == u'-' && endsWithExponent) return true;
+        if ((character == u'e' || character == u'E') && exponent == text.npos) return true;
+    }
     std::u16string typed(text);
     typed.insert(position, 1, character);
     return Accepts(typed);

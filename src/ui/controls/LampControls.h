@@ -12,6 +12,7 @@ class CLampsControl : public CShownControl {
 
     void CreateLamps(Point icon, const LayoutElement& element);  // beside the state icon, which stands there
     void ApplyValue(const IXMLDOMNodePtr& element) override;
+    std::u16string_view GetErrorAttribute() const override { return u"./@inconsistentFlag"; }
     virtual bool HasLamp(uint32_t /*mask*/) const { return true; }
 
   private:

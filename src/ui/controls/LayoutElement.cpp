@@ -11,10 +11,9 @@ uint32_t GetControlId(const IXMLDOMNodePtr& node) {
     return id == 0 ? next++ : id;
 }
 
-std::optional<int32_t> GetLength(const IXMLDOMNodePtr& node, std::u16string_view xpath) {
+int32_t GetNumberAt(const IXMLDOMNodePtr& node, std::u16string_view xpath, int32_t defaultNumber) {
     const std::u16string text = SelectNodeValue(node, xpath);
-    const int32_t length = text.empty() ? -1 : CConversions::to_long(text, 10);
-    return length > 0 ? std::optional(length) : std::nullopt;
+    return text.empty() ? defaultNumber : CConversions::to_long(text, 10);
 }
 
 }  // namespace
@@ -28,12 +27,12 @@ LayoutElement::LayoutElement(const IXMLDOMNodePtr& element)
       isEnabled(GetAttribute(u"enabled", u"1") == u"1"),
       hasIconTooltips(SelectNodeValue(element, u"//ApplicationArea/@enableIconTooltip") == u"1"),
       showsInstanceDatasetIcon(GetFlag(u"showInstanceDatasetIcon")),
-      width(GetLength(element, u"./OverwriteSize/@controlWidth")),
-      height(GetLength(element, u"./OverwriteSize/@controlHeight")),
-      labelLines(GetLength(element, u"./OverwriteLabelLines/@labelLines").value_or(1)),
+      width(GetNumberAt(element, u"./OverwriteSize/@controlWidth", -1)),
+      height(GetNumberAt(element, u"./OverwriteSize/@controlHeight", -1)),
+      labelLines(GetNumberAt(element, u"./OverwriteLabelLines/@labelLines", 1)),
       groupType(GetNumber(u"groupType", 0)),
       isNewRow(SelectNodeValue(element, u".//Location/@newRow", u"1") != u"0"),
-      column(GetLength(element, u".//Location/@column").value_or(0)),
+      column(GetNumberAt(element, u".//Location/@column", 0)),
       position{static_cast<int32_t>(StringToULong(SelectNodeValue(element, u".//Location/@x"))),
                static_cast<int32_t>(StringToULong(SelectNodeValue(element, u".//Location/@y")))} {}
 
@@ -42,11 +41,14 @@ std::u16string LayoutElement::GetAttribute(std::u16string_view name, std::u16str
 }
 
 int32_t LayoutElement::GetNumber(std::u16string_view name, int32_t defaultNumber) const {
-    const std::u16string text = GetAttribute(name);
-    return text.empty() ? defaultNumber : CConversions::to_long(text, 10);
+    return GetNumberAt(node, u"./@" + std::u16string(name), defaultNumber);
 }
 
 bool LayoutElement::GetFlag(std::u16string_view name, bool defaultFlag) const {
     const std::u16string text = GetAttribute(name);
     return text.empty() ? defaultFlag : CConversions::to_bool(text);
+}
+
+Size LayoutElement::GetSize(Size usual) const {
+    return {width > 0 ? width : usual.width, height > 0 ? height : usual.height};
 }

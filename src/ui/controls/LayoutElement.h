@@ -2,7 +2,6 @@
 // reads itself.
 #pragma once
 
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -16,6 +15,7 @@ struct LayoutElement {
     std::u16string GetAttribute(std::u16string_view name, std::u16string_view defaultText = {}) const;
     int32_t GetNumber(std::u16string_view name, int32_t defaultNumber) const;
     bool GetFlag(std::u16string_view name, bool defaultFlag = false) const;
+    Size GetSize(Size usual) const;  // of the value's window; 0 counts as missing
 
     IXMLDOMNodePtr node;
     uint32_t controlId;  // a missing one is made up, and never twice
@@ -25,8 +25,8 @@ struct LayoutElement {
     bool isEnabled;        // false: it only ever shows its value
     bool hasIconTooltips;  // the state icon says what it means
     bool showsInstanceDatasetIcon;
-    std::optional<int32_t> width;  // of the value's window
-    std::optional<int32_t> height;
+    int32_t width;  // of the value's window; -1: as usual
+    int32_t height;
     int32_t labelLines;
     int32_t groupType;
     bool isNewRow;

@@ -6,13 +6,17 @@ using window::ComboBox;
 
 CFdtComboBoxControl::CFdtComboBoxControl(const LayoutElement& element, CGenericApplicationView& view)
     : CFdtControlBase(element, view) {
-    CreateRow({.windowClass = u"COMBOBOX", .style = WS_TABSTOP | CBS_DROPDOWNLIST, .unitWidth = 70}, element);
+    CreateRow({.windowClass = u"COMBOBOX",
+               .style = WS_TABSTOP | CBS_DROPDOWNLIST,
+               .size = element.GetSize(kUsualSize),
+               .unitWidth = 70},
+              element);
     SetChoices(ReadChoices(element.node));
     UpdateEnabledState();
 }
 
 void CFdtComboBoxControl::SetChoices(const CChoiceCollection& choices) {
-    if (choices == choices_ || choices.GetCount() == 0) return;
+    if (choices == choices_) return;
     choices_ = choices;
     const auto list = As<ComboBox>(value_);
     list->Clear();
@@ -32,17 +36,14 @@ void CFdtComboBoxControl::UpdateEnabledState() {
     EnableWindow(value_, IsEditable());
 }
 
-bool CFdtComboBoxControl::IsModified() const {
-    return CFdtControlBase::IsModified() || (known_ >= 0 && HasUnsentChoice());
-}
-
 // What was chosen and the DTM doesn't have stays, and so does an open list.
 void CFdtComboBoxControl::ApplyValue(const IXMLDOMNodePtr& element) {
-    const bool isBeingChosen =
-        IsEditable() && known_ >= 0 && HasUnsentChoice() && (GetFocus() == HWND(value_) || IsRefused());
-    SetChoices(ReadChoices(element));
-    known_ = choices_.SelectByTag(SelectNodeValue(element, u"./@value"));
-    if (!isBeingChosen) Select(known_);
+    const bool isBeingChosen = IsEditable() && IsUnsent() && GetFocus() == HWND(value_);
+    const bool isKept = isBeingChosen || IsKept();
+    if (element->selectSingleNode(u".//ChoiceCollection")) SetChoices(ReadChoices(element));
+    known_.reset();
+    if (const auto value = FindNodeValue(element, u"./@value")) known_ = choices_.SelectByTag(*value);
+    if (!isKept || GetSelection() < 0) Select(GetKnown());
 }
 
 void CFdtComboBoxControl::CommitSelection() {
@@ -63,6 +64,7 @@ bool CFdtComboBoxControl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM,
 }
 
 void CFdtCustomComboBoxControl::UpdateEnabledState() {
+    EnableWindow(value_, !IsFixedReadOnly());
     if (!IsEditable()) As<ComboBox>(value_)->Close();
     InvalidateRect(value_);
 }
@@ -70,7 +72,7 @@ void CFdtCustomComboBoxControl::UpdateEnabledState() {
 void CFdtCustomComboBoxControl::EndChoice() {
     if (!IsEditable())
         Select(GetKnown());
-    else if (HasUnsentChoice())
+    else if (IsUnsent())
         CommitSelection();
 }
 

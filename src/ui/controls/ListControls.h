@@ -9,33 +9,32 @@ class CFdtComboBoxControl : public CFdtControlBase {
   public:
     CFdtComboBoxControl(const LayoutElement& element, CGenericApplicationView& view);
 
-    bool IsModified() const override;
     void UpdateEnabledState() override;
 
   protected:
     void ApplyValue(const IXMLDOMNodePtr& element) override;
+    bool IsUnsent() const override { return known_ && GetSelection() != known_; }
     bool HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
 
     void CommitSelection();
     void Select(int32_t index);
     int32_t GetSelection() const;
-    bool HasUnsentChoice() const { return GetSelection() != known_; }
-    int32_t GetKnown() const { return known_; }
+    int32_t GetKnown() const { return known_.value_or(-1); }
 
   private:
     void SetChoices(const CChoiceCollection& choices);
 
     CChoiceCollection choices_;
-    int32_t known_ = -1;  // the DTM's value
+    std::optional<int32_t> known_;  // the DTM's value, which may be none of the choices; none: it has none
 };
 
-// Sends a choice when the user has made up his mind: with Enter, or when the list or the control is left. It
-// is never disabled, so that its entries can always be looked at; while it may not be edited, each choice is
-// put back.
+// Sends a choice when the user has made up his mind: with Enter, or when the list or the control is left.
+// While it may not be edited, its entries can still be looked at, and each choice is put back.
 class CFdtCustomComboBoxControl final : public CFdtComboBoxControl {
   public:
     using CFdtComboBoxControl::CFdtComboBoxControl;
 
+    bool IsModified() const override { return CFdtControlBase::IsModified() || IsUnsent(); }
     void UpdateEnabledState() override;
 
   protected:

@@ -1,7 +1,5 @@
 #include "ui/controls/PictureControls.h"
 
-#include <cmath>
-
 #include "foundation/Conversions.h"
 #include "foundation/Paths.h"
 #include "platform/text/Numbers.h"
@@ -13,6 +11,12 @@ namespace {
 
 constexpr Font kBold = {.weight = 700};
 
+std::optional<double> ReadNumber(std::u16string_view text) {
+    const auto number = text::ParseDouble(text);
+    const bool isNumber = number.length > 0 && number.length == text.size() && !number.outOfRange;
+    return isNumber ? std::optional(number.value) : std::nullopt;
+}
+
 }  // namespace
 
 // ---- pictures
@@ -20,8 +24,10 @@ constexpr Font kBold = {.weight = 700};
 CFdtImageControl::CFdtImageControl(const LayoutElement& element, CGenericApplicationView& view)
     : CFdtControlBase(element, view),
       actionId_(static_cast<int32_t>(StringToULong(element.GetAttribute(u"actionId", u"-1")))) {
+    LetDataEnable();
     value_.Create({u"STATIC", view, {}, WS_CHILD | WS_VISIBLE | (actionId_ == -1 ? 0 : SS_NOTIFY)});
     AddWindow(value_);
+    UpdateEnabledState();
     Load(element.GetAttribute(u"imagePath"),
          {element.GetNumber(u"width", 0), element.GetNumber(u"height", 0)});
 }
@@ -126,16 +132,14 @@ void CFdtFloatBarControl::ApplyValue(const IXMLDOMNodePtr& element) {
         const auto text = FindNodeValue(element, xpath);
         if (!text) return;
         SetWindowText(window, *text + unit);
-        number = std::nullopt;
-        const double value = CConversions::to_double(*text);
-        if (std::isfinite(value)) number = value;
+        number = ReadNumber(*text);
     };
     read(u"./@min", minimumText_, minimum_);
     read(u"./@max", maximumText_, maximum_);
     read(u"./@value", valueText_, number_);
     if (!minimum_ || !maximum_ || !number_) return;
     const double range = *maximum_ - *minimum_;
-    const double share = range > 0 ? (*number_ - *minimum_) / range : 0;
+    const double share = range > 0 ? (*number_ - *minimum_) / range : *number_ > *maximum_;
     As<ProgressBar>(value_)->SetPosition(static_cast<int32_t>(100 * std::clamp(share, 0.0, 1.0)));
 }
 
@@ -161,7 +165,7 @@ void CFdtAnalogDisplayControl::ApplyValue(const IXMLDOMNodePtr& element) {
     number_ = SelectNodeValue(element, u"./@value", number_);
     format_.SetEditFormat(SelectNodeValue(element, u"./@editFormat"));
     const auto display = GetHostedControl(display_).As<INumberDisplay>();
-    if (const auto number = text::ParseDouble(number_); number.length > 0) display->SetValue(number.value);
+    if (const auto number = ReadNumber(number_)) display->SetValue(*number);
     display->SetDecimals(static_cast<int32_t>(format_.GetDecimals()));
 }
 

@@ -10,6 +10,7 @@ class CFdtImageControl final : public CFdtControlBase {
   public:
     CFdtImageControl(const LayoutElement& element, CGenericApplicationView& view);
 
+    bool HasPicture() const { return picture_.has_value(); }
     HWND GetInputWindow() const override { return HWND::None; }
     void UpdateEnabledState() override;
 

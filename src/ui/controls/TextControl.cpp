@@ -9,22 +9,26 @@ using window::Edit;
 
 namespace {
 
-int32_t GetWidth(const LayoutElement& element) {
-    constexpr int32_t kUsual = 200;
+// As wide as the layout wants it, and no width at all is one, too.
+Size GetBoxSize(const LayoutElement& element, Size usual) {
     const int32_t length = element.GetNumber(u"stringLength", -1);
-    const int32_t width = element.width.value_or(kUsual);
-    if (length <= 0 || element.GetAttribute(u"autoSize") != u"1") return width;
-    return std::max(width, MeasureText(u"W").width * length + 6);
+    Size size = {element.width < 0 ? usual.width : element.width,
+                 element.height < 0 ? usual.height : element.height};
+    if (length > 0 && element.GetAttribute(u"autoSize") == u"1")
+        size.width = std::max(size.width, MeasureText(u"W").width * length + 6);
+    return size;
 }
 
 }  // namespace
 
 CFdtTextControl::CFdtTextControl(const LayoutElement& element, CGenericApplicationView& view)
     : CFdtControlBase(element, view) {
-    CreateRow({.windowClass = u"EDIT", .style = WS_TABSTOP | ES_AUTOHSCROLL, .size = {GetWidth(element), 24}},
+    CreateRow({.windowClass = u"EDIT",
+               .style = WS_TABSTOP | ES_AUTOHSCROLL,
+               .size = GetBoxSize(element, kUsualSize)},
               element);
     if (element.GetAttribute(u"isPassword") == u"1") ModifyStyle(value_, 0, ES_PASSWORD);
-    SetMaxLength(element.GetNumber(u"stringLength", -1));
+    if (const int32_t length = element.GetNumber(u"stringLength", -1); length > 0) SetMaxLength(length);
     UpdateEnabledState();
 }
 
@@ -32,16 +36,17 @@ void CFdtTextControl::SetMaxLength(int32_t length) {
     if (length < 0) return;
     const auto edit = As<Edit>(value_);
     edit->SetLimit(length);
-    if (std::ssize(edit->GetText()) > length)
-        edit->SetText(edit->GetText().substr(0, static_cast<size_t>(length)));
+    if (std::ssize(edit->GetText()) <= length) return;
+    edit->SetText(edit->GetText().substr(0, static_cast<size_t>(length)));
+    edit->SetSelection({length, length});
 }
 
 void CFdtTextControl::UpdateEnabledState() {
     As<Edit>(value_)->SetReadOnly(!IsEditable());
 }
 
-bool CFdtTextControl::IsModified() const {
-    return CFdtControlBase::IsModified() || (shown_ && GetWindowText(value_) != *shown_);
+bool CFdtTextControl::IsUnsent() const {
+    return shown_ && GetWindowText(value_) != *shown_;
 }
 
 std::optional<std::u16string> CFdtTextControl::FindInputError() {
@@ -58,8 +63,7 @@ void CFdtTextControl::ApplyValue(const IXMLDOMNodePtr& element) {
     if (!value) return;
     const std::u16string text = FormatValue(element, *value);
     const bool isBeingTyped = GetFocus() == HWND(value_) && IsEditable() && !isCommittingByEnter_;
-    const bool isUnsent = shown_ && GetWindowText(value_) != *shown_ && (IsRefused() || FindInputError());
-    if (isBeingTyped || isUnsent) return;
+    if ((isBeingTyped || IsKept()) && text != GetWindowText(value_)) return;
     As<Edit>(value_)->SetText(text);
     shown_ = text;
 }
@@ -68,8 +72,7 @@ void CFdtTextControl::CommitInput() {
     const auto edit = As<Edit>(value_);
     if (!edit->IsModified()) return;
     edit->SetModified(false);
-    const std::u16string input = edit->GetText();
-    Commit<CTextDataSetEvent>(ParseInput(input), !FindInputError());
+    if (const auto value = ParseInput(edit->GetText())) Commit<CTextDataSetEvent>(*value, !FindInputError());
 }
 
 bool CFdtTextControl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM, LRESULT&) {

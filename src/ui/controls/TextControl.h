@@ -11,19 +11,22 @@ class CFdtTextControl : public CFdtControlBase {
   public:
     CFdtTextControl(const LayoutElement& element, CGenericApplicationView& view);
 
-    bool IsModified() const override;
+    bool IsModified() const override { return CFdtControlBase::IsModified() || IsUnsent(); }
     void UpdateEnabledState() override;
 
   protected:
     void ApplyValue(const IXMLDOMNodePtr& element) override;
     std::optional<std::u16string> FindInputError() override;
+    bool IsUnsent() const override;
     bool HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
 
-    // How the DTM's value is shown, and what goes back to it.
+    // How the DTM's value is shown, and what goes back to it; none: nothing that it could read.
     virtual std::u16string FormatValue(const IXMLDOMNodePtr&, std::u16string_view value) {
         return std::u16string(value);
     }
-    virtual std::u16string ParseInput(std::u16string_view input) { return std::u16string(input); }
+    virtual std::optional<std::u16string> ParseInput(std::u16string_view input) {
+        return std::u16string(input);
+    }
 
   private:
     void CommitInput();

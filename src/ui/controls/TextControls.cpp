@@ -4,6 +4,7 @@
 
 #include "foundation/Conversions.h"
 #include "foundation/StringUtilities.h"
+#include "platform/text/Numbers.h"
 #include "platform/window/Edit.h"
 #include "ui/Choices.h"
 
@@ -53,16 +54,18 @@ std::u16string CFdtNumericControl::FormatValue(const IXMLDOMNodePtr&, std::u16st
     return mayHaveNoLimit_ && trimmed == u"101" ? GetNoLimitText() : trimmed;
 }
 
-std::u16string CFdtNumericControl::ParseInput(std::u16string_view input) {
-    if (!format_.IsHexadecimal() || !format_.Accepts(input)) return std::u16string(input);
-    return CConversions::to_string(CConversions::to_ulong(input, 16));
+std::optional<std::u16string> CFdtNumericControl::ParseInput(std::u16string_view input) {
+    if (!format_.IsHexadecimal()) return std::u16string(input);
+    const auto number = text::ParseUInt32(input, 16);
+    if (!format_.Accepts(input) || number.outOfRange) return std::nullopt;
+    return CConversions::to_string(number.value);
 }
 
 std::optional<std::u16string> CFdtNumericControl::FindInputError() {
     const std::u16string text = GetWindowText(value_);
     if (mayHaveNoLimit_ && text == GetNoLimitText()) return std::nullopt;
     if (const auto error = CFdtTextControl::FindInputError()) return error;
-    if (format_.Accepts(text) || !IsModified()) return std::nullopt;
+    if (format_.Accepts(text) || !IsUnsent()) return std::nullopt;
     return GetController().GetTextResource().GetText(u"VALIDATION_ERROR_NOTMATCH_EDITFORMAT");
 }
 
@@ -89,18 +92,18 @@ std::u16string CFdtEnumTextControl::FormatValue(const IXMLDOMNodePtr& element, s
 }
 
 CFdtStaticTextControl::CFdtStaticTextControl(const LayoutElement& element, CGenericApplicationView& view)
-    : CShownControl(element, view), lowest_(element.height.value_or(24)) {
-    value_.Create({u"STATIC", view, {0, 0, element.width.value_or(400), lowest_}, WS_CHILD | WS_VISIBLE});
+    : CShownControl(element, view), size_(element.GetSize({400, 24})) {
+    value_.Create({u"STATIC", view, {0, 0, size_.width, size_.height}, WS_CHILD | WS_VISIBLE});
     AddWindow(value_);
     SetText(element.label);
 }
 
 void CFdtStaticTextControl::SetText(std::u16string_view text) {
     SetWindowText(value_, text);
-    const Size size = MeasureText(text);
-    Rect place = GetPlace(value_);
-    place.height = std::max(lowest_, size.height * (size.width / std::max(place.width, 1) + 1));
-    MoveWindow(value_, place);
+    const Size needed = MeasureText(text);
+    const Point corner = GetPlace(value_).TopLeft();
+    const int32_t height = std::max(size_.height, needed.height * (needed.width / size_.width + 1));
+    MoveWindow(value_, {corner.x, corner.y, size_.width, height});
 }
 
 void CFdtStaticTextControl::ApplyValue(const IXMLDOMNodePtr& element) {

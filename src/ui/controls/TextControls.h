@@ -21,7 +21,7 @@ class CFdtNumericControl final : public CFdtTextControl {
     void ApplyValue(const IXMLDOMNodePtr& element) override;
     std::optional<std::u16string> FindInputError() override;
     std::u16string FormatValue(const IXMLDOMNodePtr& element, std::u16string_view value) override;
-    std::u16string ParseInput(std::u16string_view input) override;
+    std::optional<std::u16string> ParseInput(std::u16string_view input) override;
     bool HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
 
   private:
@@ -51,5 +51,5 @@ class CFdtStaticTextControl final : public CShownControl {
   private:
     void SetText(std::u16string_view text);
 
-    const int32_t lowest_;
+    const Size size_;  // its width, and the least height
 };
