@@ -127,7 +127,8 @@ std::shared_ptr<Window> Desktop::Find(HWND window) const {
 // ---- focus
 
 void Desktop::SetFocus(HWND window) {
-    if (focus_ == window || (window != HWND::None && !Find(window))) return;
+    if (focus_ == window) return;
+    if (const auto wanted = Find(window); wanted ? wanted->IsEnding() : window != HWND::None) return;
     const HWND before = std::exchange(focus_, window);
     if (toldOfFocus_ != HWND::None && toldOfFocus_ != window) {
         SendMessage(std::exchange(toldOfFocus_, HWND::None), WM_KILLFOCUS, KeyOf(window), 0);
@@ -181,9 +182,15 @@ std::shared_ptr<InputEvent> Desktop::NewInput() {
     return input;
 }
 
+void Desktop::BlockInput(bool block) {
+    blocks_ += block ? 1 : -1;
+    input_.clear();
+    pressed_.clear();
+}
+
 void Desktop::Append(KeyPress key) {
     if (const auto focused = Find(focus_)) Touch(*focused);
-    NewInput()->what = std::move(key);
+    if (blocks_ == 0) NewInput()->what = std::move(key);
 }
 
 void Desktop::Append(MouseEvent event) {
@@ -195,21 +202,15 @@ void Desktop::Append(MouseEvent event) {
                 return;
             }
     if (const auto under = Find(event.window)) Touch(*under);
-    NewInput()->what = event;
+    if (blocks_ == 0) NewInput()->what = event;
 }
 
 void Desktop::Append(HWND window, std::function<void()> act) {
     if (const auto target = Find(window)) Touch(*target);
-    NewInput()->what = UserAction{window, std::move(act)};
+    if (blocks_ == 0) NewInput()->what = UserAction{window, std::move(act)};
 }
 
 void Desktop::Post(std::function<void()> act) {
-    // It may end something modal, and overtakes the input that came before and must go nowhere.
-    if (blocks_ > 0)
-        std::erase_if(input_, [](const std::shared_ptr<InputEvent>& input) {
-            const auto* const action = std::get_if<UserAction>(&input->what);
-            return !action || action->window != HWND::None;
-        });
     posted_.push_back(std::move(act));
     PostMessage(inbox_, WM_APP, 0, 0);
 }
@@ -221,15 +222,16 @@ bool Desktop::TakeInput(MSG& message, uint64_t end) {
         message = {};
         message.input = next;
         if (auto* const action = std::get_if<UserAction>(&next->what)) {
-            if (blocks_ > 0 && action->window != HWND::None) continue;
+            if (action->window == HWND::None) {  // another window is active: no wait may drop that
+                action->act();
+                continue;
+            }
             message.window = action->window;
             message.message = kUserAction;
             return true;
         }
         auto* const key = std::get_if<KeyPress>(&next->what);
-        const bool isTaken =
-            key ? TakeKey(*key, message) : TakeMouse(std::get<MouseEvent>(next->what), message);
-        if (isTaken && blocks_ == 0) return true;
+        if (key ? TakeKey(*key, message) : TakeMouse(std::get<MouseEvent>(next->what), message)) return true;
     }
     return false;
 }
@@ -372,9 +374,9 @@ bool Desktop::Take(MSG& message, uint64_t end) {
 }
 
 void Desktop::Filter(MSG& message) {
-    const auto hooks = hooks_;  // one may remove itself
+    const auto hooks = hooks_;  // one may remove itself or another
     for (const auto& hook : hooks)
-        (*hook)(message);
+        if (std::ranges::find(hooks_, hook) != hooks_.end()) (*hook)(message);
 }
 
 LRESULT Desktop::Dispatch(const MSG& message) {
@@ -382,7 +384,7 @@ LRESULT Desktop::Dispatch(const MSG& message) {
     if (message.message == kUserAction) {
         const UserAction& action = std::get<UserAction>(message.input->what);
         const std::shared_ptr<Window> target = Find(action.window);
-        if (target ? target->IsUsable() : action.window == HWND::None) action.act();
+        if (target && target->IsUsable()) action.act();
         return 0;
     }
     if (message.message == WM_PAINT) {
@@ -401,7 +403,9 @@ LRESULT Desktop::Dispatch(const MSG& message) {
     if (message.input && message.message == WM_MOUSEMOVE) {
         cursor_ = Cursor::Arrow;
         SendMessage(message.window, WM_SETCURSOR, 0, 0);
+        SendMessage(message.window, WM_MOUSEMOVE, message.wParam, message.lParam);
         screen_->SetCursor(message.window, cursor_);
+        return 0;
     }
     return SendMessage(message.window, message.message, message.wParam, message.lParam);
 }
@@ -413,7 +417,7 @@ bool Desktop::PrepareDestroy(HWND handle) {
 
     const std::shared_ptr<Window> focused = Find(focus_);
     if (focused && window->Contains(*focused))
-        SetFocus(window->parent_ && !window->parent_->isEnding_ ? window->parent_->handle_ : HWND::None);
+        SetFocus(window->parent_ && !window->parent_->IsEnding() ? window->parent_->handle_ : HWND::None);
     window->Send(WM_DESTROY);
     // Handlers may destroy some of them, or make others.
     for (;;) {
@@ -476,7 +480,8 @@ void Desktop::BeforeSleep() {
         window->isTouchedListed_ = false;
         Update(*window);
     }
-    if (!touched.empty()) screen_->ShowFocus(focus_);
+    if (!touched.empty() || shownFocus_ != focus_) screen_->ShowFocus(focus_);
+    shownFocus_ = focus_;
 }
 
 bool Desktop::Idle() {

@@ -38,7 +38,7 @@ class Desktop final : public threads::WindowQueue {
     void Append(KeyPress key);
     void Append(MouseEvent event);
     void Append(HWND window, std::function<void()> act);
-    // What isn't input: no wait drops it, and nothing modal holds it up.
+    // What isn't input: no wait drops it, and nothing modal stops it.
     void Post(std::function<void()> act);
     void Activate(HWND topLevel);  // by the user; None: another program's
     void InvalidateAll();          // the desktop's colours have changed
@@ -66,8 +66,8 @@ class Desktop final : public threads::WindowQueue {
     const KeyPress& GetLastKey() const {
         return lastKey_;
     }  // with the modifiers of the message taken out last
-    // While a question or a menu is open nothing else gets what the user does.
-    void BlockInput(bool block) { blocks_ += block ? 1 : -1; }
+    // While a question or a menu is open nothing else gets what the user does, nor what he did before.
+    void BlockInput(bool block);
 
     // threads::WindowQueue
     bool HasMessage() override;
@@ -105,7 +105,8 @@ class Desktop final : public threads::WindowQueue {
     std::unordered_map<uint64_t, std::shared_ptr<Window>> windows_;  // by handle
 
     HWND focus_ = HWND::None;
-    HWND toldOfFocus_ = HWND::None;   // has had WM_SETFOCUS, and no WM_KILLFOCUS yet
+    HWND toldOfFocus_ = HWND::None;  // has had WM_SETFOCUS, and no WM_KILLFOCUS yet
+    HWND shownFocus_ = HWND::None;
     std::map<HWND, HWND> lastFocus_;  // of top-level windows that aren't active
 
     HWND inbox_;

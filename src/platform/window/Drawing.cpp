@@ -28,7 +28,7 @@ std::optional<Picture> Picture::Load(std::u16string_view path) {
 // BMP file, little endian:
 //   "BM"  u32 file size  u32 unused  u32 where the pixels begin
 //   u32 header size (40 or more)  i32 width  i32 height (negative: from the top)
-//   u16 1  u16 bits a pixel  u32 compression (0; with 32 bits also 3, usual masks)
+//   u16 1  u16 bits a pixel  u32 compression (0; with 32 bits also 3: masks of red, green and blue follow)
 //   rows of blue, green, red and, with 32 bits, unused bytes; each row filled up to 4 bytes
 std::optional<Picture> Picture::Read(std::string_view file) {
     const auto read = [&](size_t position, size_t bytes) {
@@ -46,8 +46,11 @@ std::optional<Picture> Picture::Read(std::string_view file) {
     const int64_t height = std::abs(signedHeight);
     const uint32_t bits = read(28, 2);
     const uint32_t compression = read(30, 4);
+    const bool hasMasks = bits == 32 && compression == 3 && file.size() >= kHeaders + 12;
+    const bool hasUsualMasks =
+        hasMasks && read(54, 4) == 0xFF0000 && read(58, 4) == 0xFF00 && read(62, 4) == 0xFF;
     const bool isKnown =
-        (bits == 24 && compression == 0) || (bits == 32 && (compression == 0 || compression == 3));
+        read(14, 4) >= 40 && (bits == 24 || bits == 32) && (compression == 0 || hasUsualMasks);
     if (!isKnown || width <= 0 || width > kLargest || height == 0 || height > kLargest) return std::nullopt;
     const size_t bytes = bits / 8;
     const size_t row = (static_cast<size_t>(width) * bytes + 3) / 4 * 4;

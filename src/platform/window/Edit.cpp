@@ -20,17 +20,23 @@ void Edit::SetReadOnly(bool isReadOnly) {
 }
 
 Selection Edit::GetSelection() const {
-    if (wantedSelection_) return *wantedSelection_;
     if (!GetDesktop()) return {};
-    const auto length = static_cast<int32_t>(GetText().size());
-    const Selection shown = GetDesktop()->GetScreen().GetSelection(*this);
-    return {std::min(shown.begin, length), std::min(shown.end, length)};
+    const Selection selection =
+        wantedSelection_ ? *wantedSelection_ : GetDesktop()->GetScreen().GetSelection(*this);
+    const auto length = static_cast<int32_t>(GetText().size());  // it may have become shorter since
+    return {std::min(selection.begin, length), std::min(selection.end, length)};
+}
+
+std::optional<Selection> Edit::TakeWantedSelection() {
+    if (!wantedSelection_) return std::nullopt;
+    const Selection wanted = GetSelection();
+    wantedSelection_.reset();
+    return wanted;
 }
 
 void Edit::SetSelection(Selection selection) {
-    const auto length = static_cast<int32_t>(GetText().size());
-    wantedSelection_ =
-        Selection{std::clamp(selection.begin, 0, length), std::clamp(selection.end, 0, length)};
+    const auto [begin, end] = std::minmax(selection.begin, selection.end);
+    wantedSelection_ = Selection{std::max(begin, 0), std::max(end, 0)};
     Touch();
 }
 
@@ -50,7 +56,8 @@ void Edit::ReplaceSelection(std::u16string_view text) {
     const auto begin = static_cast<size_t>(selection.begin);
     changed.erase(begin, static_cast<size_t>(selection.end - selection.begin));
     const auto room = static_cast<size_t>(std::max<ptrdiff_t>(limit_ - std::ssize(changed), 0));
-    const std::u16string_view inserted = text.substr(0, room);
+    std::u16string_view inserted = text.substr(0, room);
+    if (!inserted.empty() && text::IsHighSurrogate(inserted.back())) inserted.remove_suffix(1);
     changed.insert(begin, inserted);
     if (IsReadOnly()) return;
     const auto caret = static_cast<int32_t>(begin + inserted.size());
@@ -157,11 +164,10 @@ uint32_t AddressBox::GetAddress() const {
 }
 
 void AddressBox::SetAddress(uint32_t address) {
-    const std::vector<Window*> fields = GetChildren();
-    for (size_t i = 0; i < fields.size(); ++i) {
-        const std::string number = std::to_string(address >> (24 - 8 * i) & 0xFF);
-        SetWindowText(fields[i]->GetHandle(), std::u16string(number.begin(), number.end()));
-        if (GetHandle() == HWND::None) return;
+    uint32_t shift = 32;
+    for (const HWND field : ::GetChildren(GetHandle())) {
+        const std::string number = std::to_string(address >> (shift -= 8) & 0xFF);
+        SetWindowText(field, std::u16string(number.begin(), number.end()));
     }
 }
 
@@ -186,12 +192,13 @@ LRESULT AddressBox::HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam
 }
 
 void AddressBox::OnResized() {
-    const std::vector<Window*> fields = GetChildren();
+    const std::vector<HWND> fields = ::GetChildren(GetHandle());
     const auto count = static_cast<int32_t>(fields.size());
+    const Size size = GetPlace().GetSize();
     for (int32_t i = 0; i < count; ++i) {
-        const int32_t left = i * GetPlace().width / count;
-        fields[static_cast<size_t>(i)]->MoveTo(
-            {left, 0, (i + 1) * GetPlace().width / count - left, GetPlace().height});
+        const int32_t left = i * size.width / count;
+        MoveWindow(fields[static_cast<size_t>(i)],
+                   {left, 0, (i + 1) * size.width / count - left, size.height});
     }
 }
 

@@ -30,7 +30,7 @@ class Edit : public Window {
     // The selection is the screen's: it is asked for it, and given one only after the program has set it.
     Selection GetSelection() const;
     void SetSelection(Selection selection);
-    std::optional<Selection> TakeWantedSelection() { return std::exchange(wantedSelection_, std::nullopt); }
+    std::optional<Selection> TakeWantedSelection();
 
     // What the user has made of the text. What is refused makes the widget show the old one again.
     void Change(std::u16string_view text);

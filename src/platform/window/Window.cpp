@@ -124,8 +124,9 @@ LRESULT Window::SendBehind(const MapLink* behind, uint32_t message, WPARAM wPara
     for (std::shared_ptr<MapLink> link = behind ? behind->next : maps_; link; link = link->next) {
         LRESULT result = 0;
         if (link->map && link->map->ProcessWindowMessage(message, wParam, lParam, result)) return result;
+        if (handle_ == HWND::None) return 0;
     }
-    return handle_ == HWND::None ? 0 : HandleMessage(message, wParam, lParam);
+    return HandleMessage(message, wParam, lParam);
 }
 
 void Window::DetachMaps() {
@@ -174,18 +175,14 @@ bool Window::PassTyping(uint32_t message, WPARAM wParam) {
         pressed.text.clear();
     } else {
         const char16_t unit = static_cast<char16_t>(wParam);
+        const char16_t firstHalf = std::exchange(highSurrogate_, text::IsHighSurrogate(unit) ? unit : u'\0');
+        const bool isSecondHalf = text::IsLowSurrogate(unit);
+        if (highSurrogate_ || (isSecondHalf && !firstHalf) || (unit < u' ' && unit != VK_BACK)) return true;
         pressed = {};
-        if (text::IsHighSurrogate(unit)) {
-            highSurrogate_ = unit;
-            return true;
-        }
         if (unit == VK_BACK)
             pressed.key = VK_BACK;
-        else if (unit < u' ')
-            return true;
         else
-            pressed.text =
-                text::IsLowSurrogate(unit) ? std::u16string{highSurrogate_, unit} : std::u16string{unit};
+            pressed.text = isSecondHalf ? std::u16string{firstHalf, unit} : std::u16string{unit};
     }
     desktop_->Update(*this);
     desktop_->GetScreen().PassKey(*this, pressed);

@@ -59,6 +59,7 @@ class Window : public std::enable_shared_from_this<Window> {
     const ControlColors& GetColors() const { return colors_; }  // where they differ from the screen's
     bool IsVisible() const;                                     // with all its parents
     bool IsUsable() const;                                      // also enabled, with all its parents
+    bool IsEnding() const { return isEnding_ || (parent_ && parent_->IsEnding()); }
     bool IsPaintLocked() const { return paintLocks_ > 0; }
     bool Contains(const Window& other) const;  // at any depth, itself included
 
@@ -125,7 +126,7 @@ class Window : public std::enable_shared_from_this<Window> {
     Drawing drawing_;
     ControlColors colors_;
     int32_t paintLocks_ = 0;
-    char16_t highSurrogate_ = 0;  // typed, and waits for its other half
+    char16_t highSurrogate_ = 0;  // typed, and waits for its other half; 0: none does
     bool isEnding_ = false;
     // What is due, and whether it waits in the desktop's list: what can't be seen doesn't.
     bool isTouched_ = false;

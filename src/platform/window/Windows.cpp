@@ -234,10 +234,10 @@ bool OpenLink(std::u16string_view link) {
     window::Screen& screen = Desktop::OfThread().GetScreen();
     if (link.starts_with(u"http://") || link.starts_with(u"https://"))
         return screen.OpenLink(text::ToUtf8(link));
-    const std::u16string_view path = link.substr(0, link.find(u'#'));
-    if (!files::Exists(path)) return false;
+    const std::u16string_view file = files::Exists(link) ? link : link.substr(0, link.find(u'#'));
+    if (!files::FileSize(file)) return false;
     std::string url = "file://";
-    for (const char byte : files::ToNative(path)) {
+    for (const char byte : files::ToNative(files::ResolveLinks(file))) {
         constexpr std::string_view kHex = "0123456789ABCDEF";
         const auto code = static_cast<uint8_t>(byte);
         const bool isPlain = (byte >= '0' && byte <= '9') || (byte >= 'A' && byte <= 'Z') ||
@@ -245,7 +245,7 @@ bool OpenLink(std::u16string_view link) {
                              std::string_view("/-_.~").find(byte) != std::string_view::npos;
         url += isPlain ? std::string(1, byte) : std::string{'%', kHex[code >> 4], kHex[code & 15]};
     }
-    return screen.OpenLink(url + text::ToUtf8(link.substr(path.size())));
+    return screen.OpenLink(url + text::ToUtf8(link.substr(file.size())));
 }
 
 PaintLock::PaintLock(HWND window) : window_(window) {
@@ -318,7 +318,7 @@ int32_t AskUser(HWND owner, const Question& question) {
         SetFocus(HWND::None);
         RunLoop(answered);
     }
-    if (GetFocus() == HWND::None) SetFocus(focused);
+    if (GetFocus() == HWND::None) SetFocus(IsWindow(focused) ? focused : owner);
     return given;
 }
 
