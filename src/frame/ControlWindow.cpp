@@ -8,8 +8,11 @@ constexpr Rect kPlace = {80, 80, 900, 640};
 
 }  // namespace
 
-com_ptr<IDtmActiveXControl> ControlWindow::Open(std::u16string_view title, std::u16string_view progId) {
-    Create({u"", HWND::None, kPlace, WS_OVERLAPPEDWINDOW, WS_EX_CONTROLPARENT, 0, title});
+com_ptr<IDtmActiveXControl> ControlWindow::Open(std::u16string_view title, std::u16string_view progId,
+                                                HWND parent) {
+    const bool isInside = parent != HWND::None;
+    Create({u"", parent, isInside ? GetClientRect(parent) : kPlace, isInside ? WS_CHILD : WS_OVERLAPPEDWINDOW,
+            WS_EX_CONTROLPARENT, 0, title});
     if (FAILED(CreateControlHost(*this, GetClientRect(*this), WS_VISIBLE, progId, &host_))) {
         Destroy();
         return nullptr;

@@ -1,4 +1,4 @@
-// A user interface of a DTM in a window of its own on the desktop.
+// A user interface of a DTM in a window of its own, on the desktop or filling another one.
 #pragma once
 
 #include <functional>
@@ -13,7 +13,8 @@ class ControlWindow final : public CWindowImpl {
     explicit ControlWindow(std::function<void()> onCross) : onCross_(std::move(onCross)) {}
 
     // Null: the class can't be created, or has no window.
-    com_ptr<IDtmActiveXControl> Open(std::u16string_view title, std::u16string_view progId);
+    com_ptr<IDtmActiveXControl> Open(std::u16string_view title, std::u16string_view progId,
+                                     HWND parent = HWND::None);
 
   protected:
     bool ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;

@@ -7,6 +7,7 @@
 #include "frame/Documents.h"
 #include "platform/com/Classes.h"
 #include "platform/text/Format.h"
+#include "platform/text/Numbers.h"
 #include "platform/text/Text.h"
 #include "platform/threads/Clock.h"
 #include "platform/threads/Queue.h"
@@ -25,6 +26,13 @@ _bstr_t MakeFunctionCall(int32_t functionId) {
         u" xmlns:ops='x-schema:FDTOperationPhaseSchema.xml'>"
         u"<FDTFunctionCall func:functionId='%d' ops:operationPhase='engineering'/></FDT>",
         functionId);
+}
+
+constexpr char16_t kPhase[] =
+    u"<FDT xmlns='x-schema:FDTOperationPhaseSchema.xml' operationPhase='engineering'/>";
+
+int32_t ToNumber(std::u16string_view text) {
+    return text::ParseInt32(text, 10).value;
 }
 
 // The call went well, and the DTM agreed.
@@ -129,6 +137,11 @@ bool DtmSite::Request(TransferRequest transfer, std::u16string_view invokeId) {
     });
 }
 
+bool DtmSite::Cancel(std::u16string_view invokeId) {
+    const auto parameter = dtm_.As<IDtmOnlineParameter>();
+    return Agrees([&](auto* result) { return parameter->CancelAction(_bstr_t(invokeId).GetBSTR(), result); });
+}
+
 bool DtmSite::Transfer(TransferRequest request, std::string_view finished, uint32_t patience) {
     const std::u16string invokeId = text::Format(u"transfer %d", ++lastInvokeId_);
     const auto end = [&] {
@@ -154,48 +167,92 @@ std::u16string DtmSite::Print(int32_t functionId) {
     return document;
 }
 
+int32_t DtmSite::GetFunctionId(std::u16string_view functionCall) {
+    return ToNumber(FindText(LoadDocument(functionCall), u"//@func:functionId"));
+}
+
+std::vector<DtmFunction> DtmSite::GetFunctions() {
+    _bstr_t offered;
+    dtm_->GetFunctions(_bstr_t(kPhase).GetBSTR(), offered.GetAddress());
+    std::vector<DtmFunction> functions;
+    const IXMLDOMNodeListPtr elements = LoadDocument(offered.view())->selectNodes(u"//*[@functionId]");
+    while (const IXMLDOMNodePtr element = elements->nextNode()) {
+        if (FindText(element, u"./Status/@hidden") == u"1") continue;
+        const int32_t id = ToNumber(GetAttribute(element, u"functionId"));
+        functions.push_back({id, GetAttribute(element, u"label"), FindText(element, u".//@applicationId"),
+                             FindText(element, u"./Status/@enabled") == u"1" &&
+                                 CLSIDFromProgID(GetControlClass(MakeFunctionCall(id)).view())});
+    }
+    return functions;
+}
+
 // ---- user interfaces
+
+_bstr_t DtmSite::GetControlClass(const _bstr_t& functionCall) {
+    _bstr_t progId;
+    dtm_.As<IDtmActiveXInformation>()->GetActiveXProgId(functionCall.GetBSTR(), progId.GetAddress());
+    return progId;
+}
 
 com_ptr<IDtmActiveXControl> DtmSite::OpenControl(int32_t functionId) {
     return OpenControlFor(MakeFunctionCall(functionId));
 }
 
 com_ptr<IDtmActiveXControl> DtmSite::OpenControlFor(const _bstr_t& functionCall) {
-    _bstr_t progId;
-    dtm_.As<IDtmActiveXInformation>()->GetActiveXProgId(functionCall.GetBSTR(), progId.GetAddress());
-    const _bstr_t invokeId(text::Format(u"control %d", ++lastInvokeId_));
-    auto window = std::make_shared<ControlWindow>([this, invokeId] {
+    const _bstr_t progId = GetControlClass(functionCall);
+    OpenedControl opened;
+    opened.invokeId = text::Format(u"control %d", ++lastInvokeId_);
+    opened.functionId = GetFunctionId(functionCall.view());
+    opened.window = std::make_shared<ControlWindow>([this, invokeId = opened.invokeId] {
         VARIANT_BOOL closed = VARIANT_FALSE;
-        CloseActiveXControlRequest(invokeId.GetBSTR(), &closed);
+        CloseActiveXControlRequest(_bstr_t(invokeId).GetBSTR(), &closed);
     });
-    com_ptr<IDtmActiveXControl> control = window->Open(systemTag_, progId.view());
-    if (!control) {  // one without a window
-        window = nullptr;
+    opened.control = opened.window->Open(systemTag_, progId.view(), controlParent);
+    if (!opened.control) {  // one without a window
+        opened.window = nullptr;
         const std::optional<GUID> classId = CLSIDFromProgID(progId.view());
-        if (classId) control = CreateInstance<IDtmActiveXControl>(*classId);
+        if (classId) opened.control = CreateInstance<IDtmActiveXControl>(*classId);
     }
-    if (!control) return nullptr;
-    lastControl_ = invokeId.str();
-    controls_[lastControl_] = {control, std::move(window)};
+    if (!opened.control) return nullptr;
+    controls_.push_back(opened);
+    if (onControls) onControls();
     if (Agrees([&](auto* result) {
-            return control->Init(invokeId.GetBSTR(), functionCall.GetBSTR(), dtm_.Get(), result);
+            return opened.control->Init(_bstr_t(opened.invokeId).GetBSTR(), functionCall.GetBSTR(),
+                                        dtm_.Get(), result);
         }))
-        return control;
-    controls_.erase(invokeId.str());
+        return opened.control;
+    Forget(opened.invokeId);
     return nullptr;
 }
 
+HWND DtmSite::OpenedControl::GetWindow() const {
+    return window ? HWND(*window) : HWND::None;
+}
+
 HWND DtmSite::GetControlWindow() const {
-    const auto last = controls_.find(lastControl_);
-    return last == controls_.end() || !last->second.window ? HWND::None : HWND(*last->second.window);
+    return controls_.empty() ? HWND::None : controls_.back().GetWindow();
+}
+
+bool DtmSite::CloseControl(std::u16string_view invokeId) {
+    const auto found = std::ranges::find(controls_, invokeId, &OpenedControl::invokeId);
+    if (found == controls_.end()) return false;
+    const com_ptr<IDtmActiveXControl> control = found->control;
+    if (!Agrees([&](auto* closed) { return control->PrepareToRelease(closed); })) return false;
+    Forget(invokeId);
+    return true;
+}
+
+void DtmSite::Forget(std::u16string_view invokeId) {
+    const auto found = std::ranges::find(controls_, invokeId, &OpenedControl::invokeId);
+    if (found == controls_.end()) return;
+    const OpenedControl closed = std::move(*found);  // goes when nobody finds it any more
+    controls_.erase(found);
+    if (onControls) onControls();
 }
 
 bool DtmSite::CloseControls() {
-    while (!controls_.empty()) {
-        VARIANT_BOOL closed = VARIANT_FALSE;
-        CloseActiveXControlRequest(_bstr_t(controls_.begin()->first).GetBSTR(), &closed);
-        if (closed != VARIANT_TRUE) return false;
-    }
+    while (!controls_.empty())
+        if (!CloseControl(std::u16string(controls_.front().invokeId))) return false;
     return true;
 }
 
@@ -205,13 +262,9 @@ HRESULT DtmSite::OpenActiveXControlRequest(BSTR, BSTR functionCall, VARIANT_BOOL
 }
 
 HRESULT DtmSite::CloseActiveXControlRequest(BSTR invokeId, VARIANT_BOOL* result) {
-    *result = VARIANT_FALSE;
-    const auto found = controls_.find(std::u16string(TextOf(invokeId)));
-    if (found == controls_.end()) return S_OK;
-    const com_ptr<IDtmActiveXControl> control = found->second.control;
-    if (!Agrees([&](auto* closed) { return control->PrepareToRelease(closed); })) return S_OK;
-    const auto closed = controls_.extract(std::u16string(TextOf(invokeId)));
-    *result = VARIANT_TRUE;
+    const std::u16string wanted(TextOf(invokeId));
+    if (onCloseRequest) onCloseRequest(wanted);
+    *result = onCloseRequest || CloseControl(wanted) ? VARIANT_TRUE : VARIANT_FALSE;
     return S_OK;
 }
 

@@ -32,6 +32,13 @@ struct DtmEvent {
     int32_t value = 0;    // VARIANT_TRUE or VARIANT_FALSE, or percent; -1: the progress isn't shown any more
 };
 
+struct DtmFunction {
+    int32_t id = 0;
+    std::u16string label;    // empty: the purpose tells
+    std::u16string purpose;  // an FDT application id, such as "fdtOnlineParameterize"
+    bool isUsable = false;   // now, and its control is there
+};
+
 class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IFdtActiveX> {
   public:
     static constexpr uint32_t kPatience = 60'000;  // milliseconds
@@ -54,14 +61,26 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     using TransferRequest = HRESULT (IDtmOnlineParameter::*)(BSTR invokeId, BSTR parameter,
                                                              VARIANT_BOOL* result);
     bool Request(TransferRequest transfer, std::u16string_view invokeId);
+    bool Cancel(std::u16string_view invokeId);  // true: its end isn't told any more
     // Each waits for the end.
     bool Upload(uint32_t patience = kPatience);
     bool Download(uint32_t patience = kPatience);
     std::u16string Print(int32_t functionId);
+    static int32_t GetFunctionId(std::u16string_view functionCall);
+    std::vector<DtmFunction> GetFunctions();  // that a user may see
 
     // A user interface, by the function that it belongs to; empty: it couldn't be opened.
     com_ptr<IDtmActiveXControl> OpenControl(int32_t functionId);
+    bool CloseControl(std::u16string_view invokeId);  // false: it refuses
     bool CloseControls();
+    struct OpenedControl {
+        std::u16string invokeId;
+        int32_t functionId = 0;
+        com_ptr<IDtmActiveXControl> control = nullptr;
+        std::shared_ptr<ControlWindow> window = nullptr;  // null: it has none
+        HWND GetWindow() const;
+    };
+    const std::vector<OpenedControl>& GetControls() const { return controls_; }  // the latest at the end
     // The window of the one opened last; None: it has none.
     HWND GetControlWindow() const;
 
@@ -75,6 +94,10 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     // The button, such as "buttonOk", for an FDT user message. Without it, or with an empty one, the one that
     // the message proposes.
     std::function<std::u16string(std::u16string_view userMessage)> onUserDialog;
+    HWND controlParent = HWND::None;   // of the controls' windows; None: they stand on the desktop
+    std::function<void()> onControls;  // one has been opened or closed
+    // The DTM or the user wants a control closed. Without it that happens at once, inside their call.
+    std::function<void(const std::u16string& invokeId)> onCloseRequest;
     bool grantsDataSet = true;
     bool savesDataSet = true;
     std::function<bool(const std::string& dataSet)> keep;  // where it lasts; false: that failed
@@ -108,9 +131,11 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     HRESULT CloseActiveXControlRequest(BSTR invokeId, VARIANT_BOOL* result) override;
 
   private:
+    void Forget(std::u16string_view invokeId);
     bool Create();
     bool Configure();
     bool Transfer(TransferRequest request, std::string_view finished, uint32_t patience);
+    _bstr_t GetControlClass(const _bstr_t& functionCall);
     com_ptr<IDtmActiveXControl> OpenControlFor(const _bstr_t& functionCall);
     HRESULT Record(std::string_view name, BSTR text = nullptr, int32_t value = 0);
 
@@ -118,11 +143,6 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     const std::u16string schemaFolder_;
     com_ptr<IDtm> dtm_;
     std::string dataSet_;
-    struct OpenedControl {
-        com_ptr<IDtmActiveXControl> control;
-        std::shared_ptr<ControlWindow> window;  // null: it has none
-    };
-    std::map<std::u16string, OpenedControl> controls_;  // by their invoke ids
+    std::vector<OpenedControl> controls_;
     int32_t lastInvokeId_ = 0;
-    std::u16string lastControl_;
 };

@@ -37,6 +37,20 @@ constexpr uint8_t kOpeningTorque = 21;
 constexpr uint8_t kClosingTorque = 24;
 constexpr uint8_t kSeatingTorque = 41;
 
+// Where command 159 reports them.
+struct AlarmBit {
+    Alarm alarm;
+    uint8_t at;
+    uint8_t bits;
+    bool stopsMotor = true;
+};
+constexpr AlarmBit kAlarmBits[] = {
+    {Alarm::MotorOverheated, 3, 0x04},
+    {Alarm::PhaseMissing, 3, 0x08},
+    {Alarm::BatteryLow, 3, 0x80, false},
+    {Alarm::ValveJammed, 4, 0x20},
+};
+
 Bytes Identity(uint8_t pollingAddress) {
     Bytes data(22);
     data[0] = 254;
@@ -381,6 +395,7 @@ Bytes SimulatedActuator::ReadActuatorStatus() const {
     const uint32_t runningTime = static_cast<uint32_t>(runningTime_ / 100);
 
     Bytes data(32);
+    PutBits(data, 0, 0x20, !alarms_.empty());
     PutBits(data, 0, 0x10, isRunning);
     PutBits(data, 0, 0x02, direction_ == Direction::Closing);
     PutBits(data, 0, 0x01, direction_ == Direction::Opening);
@@ -389,6 +404,8 @@ Bytes SimulatedActuator::ReadActuatorStatus() const {
     PutBits(data, 1, 0x02, isClosed);
     PutBits(data, 1, 0x01, isOpen);
     data[2] = static_cast<uint8_t>(std::lround(MeasuredTorque()));
+    for (const AlarmBit& bit : kAlarmBits)
+        PutBits(data, bit.at, bit.bits, alarms_.contains(bit.alarm));
     data[5] = static_cast<uint8_t>(tenths / 10);
     data[6] = highestTorque_.closeTight;
     data[7] = highestTorque_.openBreakout;
@@ -428,7 +445,7 @@ void SimulatedActuator::Move(Direction direction) {
     const std::lock_guard lock(lock_);
     Advance();
     const bool isThere = direction == Direction::Opening ? position_ >= 100 : position_ <= 0;
-    if (direction == direction_ || (direction != Direction::None && isThere)) return;
+    if (direction == direction_ || (direction != Direction::None && (isThere || !CanRun()))) return;
     direction_ = direction;
     if (direction == Direction::None) return;
     ++starts_;
@@ -445,6 +462,21 @@ double SimulatedActuator::GetPosition() {
     const std::lock_guard lock(lock_);
     Advance();
     return position_;
+}
+
+void SimulatedActuator::SetAlarm(Alarm alarm, bool on) {
+    const std::lock_guard lock(lock_);
+    Advance();
+    if (on)
+        alarms_.insert(alarm);
+    else
+        alarms_.erase(alarm);
+    if (!CanRun()) direction_ = Direction::None;
+}
+
+bool SimulatedActuator::CanRun() const {
+    return std::ranges::none_of(
+        kAlarmBits, [&](const AlarmBit& bit) { return bit.stopsMotor && alarms_.contains(bit.alarm); });
 }
 
 void SimulatedActuator::LetValuesWander(bool on) {

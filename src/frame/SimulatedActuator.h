@@ -4,6 +4,7 @@
 //     SimulatedActuator actuator;
 //     actuator.Execute(152, {'1', '2', '3'});   // sets the password; command 160 reads it back from now on
 //     actuator.Open();                          // no command moves the valve; time does it, by the clock
+//     actuator.SetAlarm(Alarm::ValveJammed, true);   // command 159 reports it from now on
 //     actuator.Misbehave({.command = 160, .times = 2, .responseCode = ResponseCode::Busy});
 //     actuator.Misbehave({.losesConnection = true});   // as soon as the first one is used up
 //     actuator.Behave();
@@ -14,6 +15,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "frame/SimulatedDevice.h"
@@ -63,6 +65,8 @@ struct Misbehaviour {
     bool losesConnection = false;
 };
 
+enum class Alarm { MotorOverheated, ValveJammed, PhaseMissing, BatteryLow };
+
 class SimulatedActuator final : public SimulatedDevice {
   public:
     explicit SimulatedActuator(uint8_t pollingAddress = 0, const Clock& clock = SystemClock());
@@ -74,9 +78,10 @@ class SimulatedActuator final : public SimulatedDevice {
     void Open() { Move(Direction::Opening); }
     void Close() { Move(Direction::Closing); }
     void Stop() { Move(Direction::None); }
-    void TurnTo(double position);   // by the handwheel: at once
-    double GetPosition();           // in percent of opening
-    void LetValuesWander(bool on);  // measured values then waver a little, as real ones do
+    void TurnTo(double position);         // by the handwheel: at once
+    double GetPosition();                 // in percent of opening
+    void SetAlarm(Alarm alarm, bool on);  // all but a low battery keep the motor off
+    void LetValuesWander(bool on);        // measured values then waver a little, as real ones do
 
     // A meter in the loop: the current that flows, in mA. The replies tell what the actuator believes in,
     // which is a little off until it has been trimmed.
@@ -96,6 +101,7 @@ class SimulatedActuator final : public SimulatedDevice {
     void Move(Direction direction);
     void Advance();
     void Travel(uint32_t milliseconds);
+    bool CanRun() const;
     Misbehaviour TakeMisbehaviour(uint8_t command);
 
     Reply CarryOut(uint8_t command, const wire::Bytes& data);
@@ -143,6 +149,7 @@ class SimulatedActuator final : public SimulatedDevice {
         uint8_t closeTight = 0, openBreakout = 0, closing = 0, opening = 0;
     } highestTorque_;
     bool valuesWander_ = false;
+    std::set<Alarm> alarms_;
 
     std::vector<uint8_t> commands_;
     std::vector<Misbehaviour> misbehaviours_;

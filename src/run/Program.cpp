@@ -9,7 +9,6 @@
 #include "frame/ScriptedControl.h"
 #include "frame/SimulatedActuator.h"
 #include "frame/SimulatedChannel.h"
-#include "platform/com/Apartment.h"
 #include "platform/com/Classes.h"
 #include "platform/files/Files.h"
 #include "platform/text/Format.h"
@@ -36,11 +35,6 @@ std::u16string GetFolder() {
 std::u16string ToUserPath(std::u16string_view path) {
     return text::FromUtf8(files::ToNative(path));
 }
-
-struct Apartment {
-    Apartment() { CoInitialize(); }
-    ~Apartment() { CoUninitialize(); }
-};
 
 // Answers a page, or leaves it: a countdown goes on by itself.
 using Person = std::function<std::optional<MethodAnswer>(const MethodPage& page)>;
@@ -203,7 +197,7 @@ class Program {
         console_.Print(u"Data set saved: " + path);
 
         // As after a restart: the new DTM gets its values from nowhere else.
-        const auto restarted = MakeObject<DtmSite>(u"FV-101", GetFolder() + u"schemas\\1.2.1");
+        const auto restarted = MakeObject<DtmSite>(kSystemTag, GetSchemaFolder());
         const bool isSame = restarted->StartStored(files::ReadFile(options_.dataSetFile).bytes) &&
                             restarted->Print(kOfflineFunction) == printed && restarted->ReleaseDtm();
         if (isSame)
@@ -232,7 +226,7 @@ class Program {
     const std::shared_ptr<SimulatedActuator> actuator_ = std::make_shared<SimulatedActuator>();
     const com_ptr<SimulatedChannel> channel_ = MakeObject<SimulatedChannel>(SimulatedLine{actuator_});
     LineMeter meter_;
-    const com_ptr<DtmSite> site_ = MakeObject<DtmSite>(u"FV-101", GetFolder() + u"schemas\\1.2.1");
+    const com_ptr<DtmSite> site_ = MakeObject<DtmSite>(kSystemTag, GetSchemaFolder());
 };
 
 // With the DTM set up and released around it, whatever comes of the work.
@@ -240,6 +234,7 @@ template <class Work>
 bool WithDtm(
     const ProgramOptions& options, Console& console, const Work& work,
     const std::function<void(Program& program)>& end = [](Program&) {}) {
+    ScriptedControl::ReplaceControls();
     Program program(options, console);
     if (!program.Begin()) {
         console.PrintError(u"The DTM could not be started. Its log tells why.");
@@ -253,13 +248,16 @@ bool WithDtm(
 
 }  // namespace
 
+std::u16string GetSchemaFolder() {
+    return GetFolder() + u"schemas\\1.2.1";
+}
+
 std::u16string RegisterDtm() {
     for (const std::u16string_view name :
          {u"QX_Pravant_HART.so", u"XML\\DTMInfo.xml", u"NLS\\Language.xml", u"schemas\\1.2.1"})
         if (const std::u16string path = GetFolder() + std::u16string(name); !files::Exists(path))
             return ToUserPath(path);
     RegisterServers(GetFolder());
-    ScriptedControl::ReplaceControls();
     return {};
 }
 

@@ -3,8 +3,20 @@
 
 #include <string>
 
+#include "platform/com/Apartment.h"
 #include "run/Answers.h"
 #include "run/Console.h"
+
+inline constexpr char16_t kSystemTag[] = u"FV-101";
+std::u16string GetSchemaFolder();
+
+// Its thread can have a DTM.
+struct Apartment {
+    Apartment() { CoInitialize(); }
+    ~Apartment() { CoUninitialize(); }
+    Apartment(const Apartment&) = delete;
+    Apartment& operator=(const Apartment&) = delete;
+};
 
 struct ProgramOptions {
     bool keepsPace = false;   // of a real line

@@ -3,9 +3,11 @@
 
 #include <iostream>
 
+#include "frame/window/FrameWindow.h"
 #include "platform/files/Files.h"
 #include "platform/text/Text.h"
 #include "run/Program.h"
+#include "screen/QtScreen.h"
 
 namespace {
 
@@ -15,14 +17,30 @@ size_t GetTerminalColumns() {
     return size.ws_col != 0 ? size.ws_col : 80;  // some terminals don't tell
 }
 
+// Until the user closes it. False: nobody could see one.
+bool RunWindow() {
+    screen::QtScreen screen;
+    if (!screen.IsSeen()) return false;
+    const Apartment apartment;
+    const auto actuator = std::make_shared<SimulatedActuator>();
+    const auto channel = MakeObject<SimulatedChannel>(SimulatedLine{actuator});
+    FrameWindow({files::AppDataFolder() + u"\\Pravant", kSystemTag}, GetSchemaFolder(), actuator, channel)
+        .Run();
+    return true;
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
     ProgramOptions options;
+    bool isText = false;
     std::optional<std::u16string> method;  // without a name: which there are
     for (int i = 1; i < count; ++i) {
         const std::string_view argument = arguments[i];
-        if (argument == "--real-pace") {
+        isText = true;
+        if (argument == "--text") {
+            // nothing else
+        } else if (argument == "--real-pace") {
             options.keepsPace = true;
         } else if (argument == "--refuse") {
             options.isRefusing = true;
@@ -42,6 +60,8 @@ int main(int count, char** arguments) {
     bool succeeded = false;
     if (const std::u16string missing = RegisterDtm(); !missing.empty())
         console.PrintError(u"This is missing: " + missing);
+    else if (!isText && RunWindow())
+        return 0;
     else if (!method)
         succeeded = RunProgram(options, console);
     else if (method->empty())

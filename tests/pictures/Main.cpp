@@ -1,15 +1,15 @@
-// Draws every page of both user interfaces into build/<preset>/pictures, light and dark. Needs no display.
+// Draws the frame's window and every page of both user interfaces into build/<preset>/pictures, light and
+// dark. Needs no display.
 #include <filesystem>
 #include <iostream>
 
-#include "frame/DtmSite.h"
-#include "frame/SimulatedActuator.h"
-#include "frame/SimulatedChannel.h"
+#include "frame/window/FrameWindow.h"
 #include "platform/com/Apartment.h"
 #include "platform/com/Classes.h"
 #include "platform/files/Files.h"
 #include "platform/window/Lists.h"
-#include "screen/QtScreen.h"
+#include "screen/QtUser.h"
+#include "support/TemporaryFolder.h"
 #include "ui/ControlPage.h"
 
 namespace {
@@ -33,6 +33,69 @@ void DrawPages(DtmSite& site, const std::string& name, const std::string& folder
     }
 }
 
+HWND FindText(HWND window, std::u16string_view text) {
+    for (const HWND child : GetChildren(window)) {
+        if (GetWindowText(child).starts_with(text)) return child;
+        if (const HWND below = FindText(child, text); below != HWND::None) return below;
+    }
+    return HWND::None;
+}
+
+void DrawFrame(const screen::QtScreen& screen, const std::u16string& schemas, const std::string& folder) {
+    const TemporaryFolder project;
+    const auto actuator = std::make_shared<SimulatedActuator>();
+    actuator->TurnTo(35);
+    const auto channel = MakeObject<SimulatedChannel>(SimulatedLine{actuator});
+    FrameWindow frame({project.Path(), u"FV-101"}, schemas, actuator, channel);
+    QtUser user(screen);
+    const auto settle = [&](uint32_t milliseconds = 400) {
+        DtmSite::WaitUntil([&] { return !frame.Work(); }, milliseconds);
+    };
+    int count = 0;
+    const auto draw = [&](const char* name) {
+        SavePicture(frame, files::FromNative(folder + "/frame" + std::to_string(++count) + name + ".png"));
+    };
+    const auto choose = [&](std::u16string_view menu, std::u16string_view item) {
+        user.Click(FindText(frame, menu));
+        user.Then([&, item] {
+            draw("-menu");
+            for (const MenuItem& one : user.GetMenu())
+                if (one.text.starts_with(item)) user.Choose(one.id);
+        });
+        settle();
+    };
+    settle();
+    draw("-open");
+    for (const char16_t* const alarm : {u"Motor overheated", u"Battery low"}) {
+        user.Click(FindText(frame, alarm));
+        settle(50);
+    }
+    const auto tree = As<window::TreeView>(FindTree(frame));
+    tree->Select(window::HTREEITEM{6});
+    settle(2500);
+    draw("-alarms");
+    choose(u"Actuator", u"Offline");
+    user.Click(FindText(frame, u"At real speed"));
+    settle(100);
+    choose(u"Data set", u"Upload");
+    settle(2000);
+    draw("-upload");
+    user.Click(GetDlgItem(frame, 7));  // cancels it
+    settle(4000);
+    user.Click(FindText(frame, u"Quick"));
+    choose(u"Data set", u"Upload");
+    choose(u"Data set", u"Print");
+    settle(2000);
+    draw("-reports");
+    user.Close(frame);
+    user.Then([&] {
+        draw("-asking");
+        user.Answer(6);
+    });
+    settle(5000);
+    std::cout << (IsWindow(frame) ? "The frame is still open.\n" : "");
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -44,6 +107,8 @@ int main(int count, char** arguments) {
     RegisterServers(folder);
     const std::string pictures = files::ToNative(folder) + "/../pictures" + (isDark ? "/dark" : "/light");
     std::filesystem::create_directories(pictures);
+    DrawFrame(screen, folder + u"\\schemas\\1.2.1", pictures);
+    if (count > 2) return 0;
     {
         ControlPage page;
         page.Tell(ControlPage::kValues);

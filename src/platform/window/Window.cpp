@@ -345,6 +345,13 @@ int32_t TabControl::Add(std::u16string_view label) {
     return static_cast<int32_t>(labels_.size()) - 1;
 }
 
+void TabControl::SetLabels(const std::vector<std::u16string>& labels) {
+    labels_ = labels;
+    const auto last = static_cast<int32_t>(labels.size()) - 1;
+    selected_ = std::clamp(selected_, std::min(last, 0), last);
+    Touch();
+}
+
 void TabControl::SetCurSel(int32_t index) {
     if (index < 0 || index >= static_cast<int32_t>(labels_.size()) || index == selected_) return;
     selected_ = index;

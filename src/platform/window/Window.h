@@ -227,7 +227,8 @@ class TabControl final : public Window {
 
     int32_t Add(std::u16string_view label);  // gives its index
     const std::vector<std::u16string>& GetLabels() const { return labels_; }
-    int32_t GetCurSel() const { return selected_; }  // -1: there is no tab
+    void SetLabels(const std::vector<std::u16string>& labels);  // of all tabs there shall be
+    int32_t GetCurSel() const { return selected_; }             // -1: there is no tab
     void SetCurSel(int32_t index);
 
     void Pick(int32_t index);  // by the user

@@ -1,0 +1,94 @@
+// The frame application's window: one actuator at a time, with its user interfaces in tabs.
+//
+//     FrameWindow window({folder, u"FV-101"}, schemaFolder, actuator, channel);
+//     window.Run();
+//
+// What the user chooses and what the DTM asks for is done one after the other by the window's own loop, never
+// inside a call of the DTM or of a control.
+#pragma once
+
+#include <deque>
+#include <map>
+
+#include "frame/DtmSite.h"
+#include "frame/window/ActuatorPanel.h"
+#include "frame/window/Project.h"
+
+class FrameWindow final : public CWindowImpl {
+  public:
+    FrameWindow(Project project, std::u16string_view schemaFolder,
+                const std::shared_ptr<SimulatedActuator>& actuator, const com_ptr<SimulatedChannel>& channel);
+    ~FrameWindow() override;
+
+    void Run();   // until the user has closed it
+    bool Work();  // does what has been asked for; false: it is closed. Only for other loops than Run
+
+  protected:
+    bool ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
+
+  private:
+    using Job = std::function<void()>;
+    void Post(Job job) { jobs_.push_back(std::move(job)); }
+
+    // ---- the window
+    void CreateWindows();
+    void PlaceWindows();
+    void ShowState();
+    void ShowDocuments();
+    void ShowProgress(std::u16string_view title, int32_t percent);  // below zero: it has ended
+    void Report(std::u16string_view text);
+    void HandleKey(MSG& message);
+    void OpenMenu(HWND button, const std::vector<MenuItem>& items);
+    std::vector<MenuItem> GetActuatorMenu();
+    std::vector<MenuItem> GetDataSetMenu();
+    void Choose(uint32_t id);
+
+    // ---- the DTM
+    void Start(const std::u16string& dataSetPath);  // empty: a new one
+    bool StartDtm(const std::u16string& dataSetPath);
+    bool Release();  // false: a document or the user is against it
+    void Hear(const DtmEvent& event);
+    void OpenFunction(int32_t id);
+    int32_t FindFunction(std::u16string_view purpose);
+    void Connect();
+    void Disconnect();
+    void Transfer(DtmSite::TransferRequest request, std::u16string_view name);
+    void Cancel();
+    void EndTransfer(std::u16string_view how);
+    void Print(int32_t functionId);
+    bool Save();
+    bool IsSaved() const { return site_->GetDataSet().empty() || site_->GetDataSet() == savedDataSet_; }
+    std::u16string GetLabel(const DtmFunction& function) const;
+
+    const Project project_;
+    const std::u16string schemaFolder_;
+    const com_ptr<SimulatedChannel> channel_;
+    com_ptr<DtmSite> site_;
+    std::deque<Job> jobs_;
+
+    std::map<int32_t, std::u16string> labels_;  // of the functions
+    std::deque<std::u16string> reported_;       // the latest first
+    std::string savedDataSet_;
+    std::vector<Project::StoredDataSet> storedDataSets_;  // in the menu
+    bool hasLine_ = false;
+    bool isOnline_ = false;
+    struct RunningTransfer {
+        std::u16string invokeId;
+        std::u16string name;  // empty: nothing is running
+    } transfer_;
+    int32_t lastTransfer_ = 0;
+
+    HWND actuatorMenu_ = HWND::None;
+    HWND dataSetMenu_ = HWND::None;
+    HWND tabs_ = HWND::None;
+    HWND documents_ = HWND::None;
+    HWND hint_ = HWND::None;
+    HWND state_ = HWND::None;
+    HWND progressTitle_ = HWND::None;
+    HWND progress_ = HWND::None;
+    HWND cancel_ = HWND::None;
+    HWND reports_ = HWND::None;
+    HWND panelLine_ = HWND::None;
+    ActuatorPanel panel_;
+    std::unique_ptr<MessageHook> keys_;
+};
