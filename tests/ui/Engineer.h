@@ -20,12 +20,14 @@ class Engineer : public testing::Test {
         EXPECT_TRUE(site->ReleaseDtm());
     }
 
+    virtual HWND GetWindow() const { return site->GetControlWindow(); }
+
     void Open(int32_t function) {
         ASSERT_TRUE(site->OpenControl(function));
         Settle();
     }
     // Until the DTM has nothing more to tell.
-    void Settle() {
+    virtual void Settle() {
         DtmSite::WaitUntil([] { return false; }, 300);
         user.Run();
     }
@@ -64,9 +66,7 @@ class Engineer : public testing::Test {
     HWND FindText(std::u16string_view text) {
         return Find([&](const window::Window& one) { return one.GetText() == text; });
     }
-    HWND Find(const std::function<bool(const window::Window&)>& isIt) {
-        return Find(site->GetControlWindow(), isIt);
-    }
+    HWND Find(const std::function<bool(const window::Window&)>& isIt) { return Find(GetWindow(), isIt); }
     static HWND Find(HWND window, const std::function<bool(const window::Window&)>& isIt) {
         for (const HWND child : GetChildren(window)) {
             if (!IsWindowVisible(child)) continue;

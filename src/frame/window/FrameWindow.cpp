@@ -240,8 +240,24 @@ void FrameWindow::HandleKey(MSG& message) {
         const auto count = static_cast<int32_t>(tabs->GetLabels().size());
         if (count > 0) tabs->Pick((tabs->GetCurSel() + (IsKeyPressed(VK_SHIFT) ? count - 1 : 1)) % count);
         message.message = 0;
+    } else if (message.wParam == VK_F6) {
+        MoveFocus();
+        message.message = 0;
     } else if (!isInDocument && IsDialogMessage(*this, message)) {
         message.message = 0;
+    }
+}
+
+// Tab goes round inside a user interface; this leads out of it, and back to where it was.
+void FrameWindow::MoveFocus() {
+    const HWND focused = GetFocus();
+    if (IsChild(documents_, focused)) {
+        lastInDocument_ = focused;
+        SetFocus(actuatorMenu_);
+    } else if (IsWindowVisible(lastInDocument_)) {
+        SetFocus(lastInDocument_);
+    } else if (!site_->GetControls().empty()) {
+        SetFocus(GetNextDlgTabItem(documents_, HWND::None, false));
     }
 }
 

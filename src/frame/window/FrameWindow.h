@@ -38,6 +38,7 @@ class FrameWindow final : public CWindowImpl {
     void ShowProgress(std::u16string_view title, int32_t percent);  // below zero: it has ended
     void Report(std::u16string_view text);
     void HandleKey(MSG& message);
+    void MoveFocus();
     void OpenMenu(HWND button, const std::vector<MenuItem>& items);
     std::vector<MenuItem> GetActuatorMenu();
     std::vector<MenuItem> GetDataSetMenu();
@@ -83,6 +84,7 @@ class FrameWindow final : public CWindowImpl {
     HWND tabs_ = HWND::None;
     HWND documents_ = HWND::None;
     HWND hint_ = HWND::None;
+    HWND lastInDocument_ = HWND::None;  // that had the focus
     HWND state_ = HWND::None;
     HWND progressTitle_ = HWND::None;
     HWND progress_ = HWND::None;

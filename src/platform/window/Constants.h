@@ -161,3 +161,4 @@ inline constexpr uint32_t VK_DELETE = 0x2E;
 inline constexpr uint32_t VK_APPS = 0x5D;  // the menu key
 inline constexpr uint32_t VK_F1 = 0x70;
 inline constexpr uint32_t VK_F4 = 0x73;
+inline constexpr uint32_t VK_F6 = 0x75;
