@@ -139,7 +139,8 @@ bool Input::TakeOfTopLevel(const Watched& topLevel, QEvent& event) {
             desktop.Activate(topLevel.window);
             return false;
         case QEvent::WindowDeactivate:
-            desktop.Activate(HWND::None);
+            // Another window of ours tells by itself that it has become active, and questions take the focus.
+            if (!QApplication::activeWindow()) desktop.Activate(HWND::None);
             return false;
         default:
             topLevel.view->OnResized();

@@ -17,22 +17,20 @@ QWindow* GetKeyWindow() {
     return window ? window->windowHandle() : nullptr;
 }
 
+void PressKey(Qt::Key key, Qt::KeyboardModifiers held = {}) {
+    if (QWindow* const window = GetKeyWindow()) QTest::keyClick(window, key, held);
+}
+
 void ClickAt(const QWidget& widget, QPoint at, Qt::MouseButton button = Qt::LeftButton) {
     const QWidget& window = *widget.window();
-    QTest::mouseMove(window.windowHandle(), widget.mapTo(&window, at));
-    QTest::mouseClick(window.windowHandle(), button, {}, widget.mapTo(&window, at));
+    const QPoint inside = widget.mapTo(&window, at);
+    if (!widget.isVisible() || !window.rect().contains(inside)) return;
+    QTest::mouseMove(window.windowHandle(), inside);
+    QTest::mouseClick(window.windowHandle(), button, {}, inside);
 }
 
 void ClickInside(const QWidget& widget, const QRect& area, Qt::MouseButton button = Qt::LeftButton) {
     ClickAt(widget, area.center(), button);
-}
-
-// Until the screen shows what the last event has led to.
-void Settle() {
-    for (MSG message; PeekMessage(message);)
-        DispatchMessage(message);
-    Desktop::OfThread().BeforeSleep();
-    QCoreApplication::processEvents();
 }
 
 int QtKeyOf(uint32_t key) {
@@ -57,109 +55,117 @@ QMessageBox* GetBox() {
     return qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
 }
 
+QMenu* GetOpenMenu() {
+    return qobject_cast<QMenu*>(QApplication::activePopupWidget());
+}
+
 }  // namespace
 
+// A person acts on what is seen, so the program first deals with what was done before.
+template <class Widget>
+Widget* QtUser::Look(HWND window) const {
+    for (MSG message; PeekMessage(message);)
+        DispatchMessage(message);
+    Desktop::OfThread().BeforeSleep();
+    QCoreApplication::processEvents();
+    return qobject_cast<Widget*>(screen_.FindWidget(window));
+}
+
 void QtUser::Press(uint32_t key, Modifiers modifiers) {
-    Settle();
+    Look<QWidget>(HWND::None);
     Qt::KeyboardModifiers held;
     held.setFlag(Qt::ShiftModifier, modifiers.shift);
     held.setFlag(Qt::ControlModifier, modifiers.control);
     held.setFlag(Qt::AltModifier, modifiers.alt);
     const bool isBack = key == VK_TAB && modifiers.shift;
-    if (QWindow* const window = GetKeyWindow())
-        QTest::keyClick(window, isBack ? Qt::Key_Backtab : static_cast<Qt::Key>(QtKeyOf(key)), held);
+    PressKey(isBack ? Qt::Key_Backtab : static_cast<Qt::Key>(QtKeyOf(key)), held);
 }
 
 // As from an input method.
 void QtUser::Type(std::u16string_view text) {
-    Settle();
+    Look<QWidget>(HWND::None);
     QInputMethodEvent typed;
     typed.setCommitString(QString::fromUtf16(text.data(), static_cast<qsizetype>(text.size())));
     if (QObject* const focused = QGuiApplication::focusObject()) QCoreApplication::sendEvent(focused, &typed);
 }
 
 void QtUser::MoveMouse(HWND window, Point at) {
-    Settle();
-    const QWidget& widget = *screen_.FindWidget(window);
+    const QWidget* const widget = Look<QWidget>(window);
     const Rect place = GetPlace(window);
-    const QPoint pixels(at.x * widget.width() / place.width, at.y * widget.height() / place.height);
-    QTest::mouseMove(widget.window()->windowHandle(), widget.mapTo(widget.window(), pixels));
+    if (!widget || !widget->isVisible() || place.IsEmpty()) return;
+    const QPoint pixels(at.x * widget->width() / place.width, at.y * widget->height() / place.height);
+    QTest::mouseMove(widget->window()->windowHandle(), widget->mapTo(widget->window(), pixels));
 }
 
 void QtUser::Click(HWND window, std::optional<Point> at) {
-    Settle();
-    const QWidget& widget = *screen_.FindWidget(window);
+    const QWidget* const widget = Look<QWidget>(window);
     const Rect place = GetPlace(window);
+    if (!widget || place.IsEmpty()) return;
     const Point where = at.value_or(Point{place.width / 2, place.height / 2});
-    ClickAt(widget, {where.x * widget.width() / place.width, where.y * widget.height() / place.height});
+    ClickAt(*widget, {where.x * widget->width() / place.width, where.y * widget->height() / place.height});
 }
 
 void QtUser::TurnWheel(HWND window, int32_t notches) {
-    Settle();
-    QWidget& widget = *screen_.FindWidget(window);
-    const QPoint middle = widget.rect().center();
-    QWheelEvent turned(middle, widget.mapToGlobal(middle), {}, {0, 120 * notches}, {}, {}, Qt::NoScrollPhase,
+    QWidget* const widget = Look<QWidget>(window);
+    if (!widget) return;
+    const QPoint middle = widget->rect().center();
+    QWheelEvent turned(middle, widget->mapToGlobal(middle), {}, {0, 120 * notches}, {}, {}, Qt::NoScrollPhase,
                        false);
-    QCoreApplication::sendEvent(&widget, &turned);
+    QCoreApplication::sendEvent(widget, &turned);
 }
 
 void QtUser::Pick(HWND list, int32_t index) {
-    Settle();
-    QWidget& widget = *screen_.FindWidget(list);
-    if (const auto* const tabs = widget.findChild<QTabBar*>())
+    const QWidget* const widget = Look<QWidget>(list);
+    if (const auto* const tabs = widget ? widget->findChild<QTabBar*>() : nullptr)
         return ClickInside(*tabs, tabs->tabRect(index));
-    auto& box = dynamic_cast<QComboBox&>(widget);
-    ClickInside(box, box.rect());
-    Settle();
-    const QModelIndex item = box.model()->index(index, 0);
-    box.view()->scrollTo(item);
-    ClickInside(*box.view()->viewport(), box.view()->visualRect(item));
+    if (const auto* const closed = qobject_cast<const QComboBox*>(widget))
+        ClickInside(*closed, closed->rect());
+    const auto* const box = Look<QComboBox>(list);  // it may be gone since
+    if (!box || !box->view()->isVisible()) return;
+    const QModelIndex item = box->model()->index(index, 0);
+    box->view()->scrollTo(item);
+    ClickInside(*box->view()->viewport(), box->view()->visualRect(item));
 }
 
-namespace {
-
-void ClickItem(QWidget& widget, window::HTREEITEM item, Qt::MouseButton button) {
-    auto& tree = dynamic_cast<QTreeWidget&>(widget);
-    for (QTreeWidgetItemIterator row(&tree); *row; ++row)
+void QtUser::ClickItem(HWND window, window::HTREEITEM item, Qt::MouseButton button) {
+    auto* const tree = Look<QTreeWidget>(window);
+    if (!tree) return;
+    for (QTreeWidgetItemIterator row(tree); *row; ++row)
         if ((*row)->data(0, Qt::UserRole).toULongLong() == static_cast<qulonglong>(item))
-            return ClickInside(*tree.viewport(), tree.visualItemRect(*row), button);
+            return ClickInside(*tree->viewport(), tree->visualItemRect(*row), button);
 }
-
-}  // namespace
 
 void QtUser::Pick(HWND tree, window::HTREEITEM item) {
-    Settle();
-    ClickItem(*screen_.FindWidget(tree), item, Qt::LeftButton);
+    ClickItem(tree, item, Qt::LeftButton);
 }
 
 void QtUser::ClickRight(HWND tree, window::HTREEITEM item) {
-    Settle();
-    ClickItem(*screen_.FindWidget(tree), item, Qt::RightButton);
+    ClickItem(tree, item, Qt::RightButton);
 }
 
 void QtUser::PickDate(HWND picker, const SYSTEMTIME& date) {
-    Settle();
-    auto& box = dynamic_cast<QDateEdit&>(*screen_.FindWidget(picker));
-    ClickAt(box, {box.width() - 5, box.height() / 2});
-    box.calendarWidget()->setSelectedDate({date.wYear, date.wMonth, date.wDay});
-    QTest::keyClick(GetKeyWindow(), Qt::Key_Return);
+    const auto* const box = Look<QDateEdit>(picker);
+    if (!box) return;
+    ClickAt(*box, {box->width() - 5, box->height() / 2});
+    box->calendarWidget()->setSelectedDate({date.wYear, date.wMonth, date.wDay});
+    PressKey(Qt::Key_Return);
 }
 
 void QtUser::PressTool(HWND toolbar, uint32_t id) {
-    Settle();
-    const auto& buttons = As<window::Toolbar>(toolbar)->GetButtons();
-    const auto index = std::ranges::find(buttons, id, &window::ToolButton::id) - buttons.begin();
-    const QWidget& button = *screen_.FindWidget(toolbar)->layout()->itemAt(static_cast<int>(index))->widget();
+    const QWidget* const widget = Look<QWidget>(toolbar);
+    const std::vector<window::ToolButton> buttons = As<window::Toolbar>(toolbar)->GetButtons();
+    const auto found = std::ranges::find(buttons, id, &window::ToolButton::id);
+    if (!widget || found == buttons.end()) return;
+    const int index = static_cast<int>(found - buttons.begin());
+    const QWidget& button = *widget->layout()->itemAt(index)->widget();
     ClickInside(button, button.rect());
 }
 
 void QtUser::Close(HWND topLevel) {
-    Settle();
-    screen_.FindWidget(topLevel)->close();
+    if (QWidget* const widget = Look<QWidget>(topLevel)) widget->close();
 }
 
 std::optional<Question> QtUser::GetQuestion() const {
-    Settle();
     const QMessageBox* const box = GetBox();
     if (!box) return std::nullopt;
     Question question;
@@ -169,15 +175,14 @@ std::optional<Question> QtUser::GetQuestion() const {
 }
 
 void QtUser::Answer(int32_t button) {
-    Settle();
+    if (!GetBox()) return;
     const QAbstractButton& pressed = *GetBox()->button(kAnswers[button - 1]);
     ClickInside(pressed, pressed.rect());
 }
 
 std::vector<MenuItem> QtUser::GetMenu() const {
-    Settle();
     std::vector<MenuItem> items;
-    if (const auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))
+    if (const QMenu* const menu = GetOpenMenu())
         for (const QAction* const action : menu->actions())
             items.push_back({action->data().toUInt(), action->text().replace("&&", "&").toStdU16String(),
                              action->isEnabled(), action->isChecked()});
@@ -185,8 +190,8 @@ std::vector<MenuItem> QtUser::GetMenu() const {
 }
 
 void QtUser::Choose(uint32_t id) {
-    Settle();
-    const auto& menu = dynamic_cast<QMenu&>(*QApplication::activePopupWidget());
-    for (QAction* const action : menu.actions())
-        if (action->data().toUInt() == id) return ClickInside(menu, menu.actionGeometry(action));
+    const QMenu* const menu = GetOpenMenu();
+    if (!menu) return;
+    for (QAction* const action : menu->actions())
+        if (action->data().toUInt() == id) return ClickInside(*menu, menu->actionGeometry(action));
 }

@@ -1,6 +1,8 @@
 // Plays the person with real events of Qt: moves the mouse, hits the keys, and sees what is open.
 #pragma once
 
+#include <QtCore/qnamespace.h>
+
 #include "platform/window/User.h"
 #include "screen/QtScreen.h"
 
@@ -26,5 +28,9 @@ class QtUser final : public User {
     void Choose(uint32_t id) override;
 
   private:
+    template <class Widget>
+    Widget* Look(HWND window) const;  // null: it isn't there, or is another one
+    void ClickItem(HWND tree, window::HTREEITEM item, Qt::MouseButton button);
+
     const screen::QtScreen& screen_;
 };

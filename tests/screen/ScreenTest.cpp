@@ -5,19 +5,21 @@
 #include "platform/window/Edit.h"
 #include "screen/Gallery.h"
 #include "screen/QtUser.h"
+#include "support/EndlessMessages.h"
+#include "support/WorstHandlers.h"
 
 namespace {
 
-// Uses each control as a person would. Gives what the gallery was told, and what came of it.
-std::string UseEverything(User& user) {
+// Uses each control as a person would. Gives for each step what the gallery was told and what came of it.
+std::vector<std::string> UseEverything(User& user) {
     Gallery gallery(files::FromNative(PROJECT_DATA));
-    std::string told;
+    std::vector<std::string> steps;
     const auto note = [&](std::string_view step) {
         user.Run();
-        told += "---- " + std::string(step) + "\n";
+        std::string told = std::string(step) + "\n";
         for (const std::string& line : gallery.TakeNotes())
             told += line + "\n";
-        told += DescribeWindows(gallery);
+        steps.push_back(told + DescribeWindows(gallery));
     };
     using enum Gallery::Id;
     note("start");
@@ -106,18 +108,20 @@ std::string UseEverything(User& user) {
     note("chosen");
     user.Close(gallery);
     note("closed");
-    return told;
+    return steps;
 }
 
 TEST(Screen, TellsTheSameWhereverWindowsAreShown) {
-    std::string plain;
+    std::vector<std::string> plain;
     {
         User user;
         plain = UseEverything(user);
     }
     const screen::QtScreen screen;
     QtUser user(screen);
-    EXPECT_EQ(UseEverything(user), plain);
+    const std::vector<std::string> shown = UseEverything(user);
+    for (size_t i = 0; i < plain.size(); ++i)
+        ASSERT_EQ(shown.at(i), plain[i]);
 }
 
 void CollectTabStops(HWND window, std::set<HWND>& stops) {
@@ -164,6 +168,29 @@ TEST(Screen, IsUsedWithTheKeyboardAlone) {
     user.Press(VK_RETURN);
     user.Run();
     EXPECT_EQ(date->DescribeState(), "2025-05-19");
+}
+
+TEST(Screen, SurvivesHandlersThatDoTheirWorst) {
+    const screen::QtScreen screen;
+    QtUser user(screen);
+    LetHandlersDoTheirWorst(user);
+}
+
+TEST(Screen, IsKeptUpWhileTheProgramIsBusy) {
+    const screen::QtScreen screen;
+    QtUser user(screen);
+    Gallery gallery(files::FromNative(PROJECT_DATA));
+    user.MoveMouse(gallery, {1, 1});
+    user.Run();
+    bool isReached = false;
+    QTimer::singleShot(0, [&] { isReached = true; });
+    const EndlessMessages busy;
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+    while (!isReached && std::chrono::steady_clock::now() < end) {
+        MsgWaitForMultipleObjects(0, nullptr, false, INFINITE);
+        if (MSG message; PeekMessage(message)) DispatchMessage(message);
+    }
+    EXPECT_TRUE(isReached);
 }
 
 }  // namespace

@@ -170,6 +170,7 @@ uint32_t Wait(std::span<const HANDLE> handles, bool all, Deadline deadline, Unti
     Thread& thread = CurrentThread();
     WindowQueue* const windows = thread.windows.get();
     const bool endsWithInput = windows && until == Until::AnyInput;
+    if (endsWithInput) windows->KeepUp();
     WaitInProgress wait{thread, handles, all, until};
     {
         const std::lock_guard lock(stateLock);

@@ -76,6 +76,7 @@ class WindowQueue {
     virtual bool PrepareDestroy(HWND window) = 0;  // false: that is under way
     virtual void Forget(HWND window) = 0;
     virtual void BeforeSleep() = 0;  // makes everything look as it is
+    virtual void KeepUp() = 0;       // who never sleeps hears of the user all the same
     virtual bool Idle() = 0;         // there is nothing to do; true: now there is
     virtual Deadline GetNextTimer() = 0;
     virtual Sleeper* GetSleeper() = 0;  // null: the thread sleeps as any other

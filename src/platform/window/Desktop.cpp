@@ -471,7 +471,17 @@ void Desktop::Update(Window& window) {
     screen_->Show(window);
 }
 
+void Desktop::KeepUp() {
+    constexpr std::chrono::milliseconds kLongest(10);
+    threads::Sleeper* const sleeper = screen_->GetSleeper();
+    const auto now = std::chrono::steady_clock::now();
+    if (!sleeper || now - lastSleep_ < kLongest) return;
+    BeforeSleep();
+    sleeper->Sleep(now);
+}
+
 void Desktop::BeforeSleep() {
+    lastSleep_ = std::chrono::steady_clock::now();
     std::vector<HWND> touched = std::exchange(touched_, {});
     std::ranges::sort(touched);  // parents are older than their children
     for (const HWND handle : touched) {

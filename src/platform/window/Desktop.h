@@ -77,6 +77,7 @@ class Desktop final : public threads::WindowQueue {
     bool PrepareDestroy(HWND window) override;
     void Forget(HWND window) override;
     void BeforeSleep() override;
+    void KeepUp() override;
     bool Idle() override;
     threads::Deadline GetNextTimer() override;
     threads::Sleeper* GetSleeper() override { return screen_->GetSleeper(); }
@@ -120,6 +121,7 @@ class Desktop final : public threads::WindowQueue {
 
     std::map<uint64_t, HWND> invalid_;  // by the number of their arrival
     std::vector<HWND> touched_;
+    std::chrono::steady_clock::time_point lastSleep_;
     std::vector<Timer> timers_;
     std::vector<std::shared_ptr<std::function<void(MSG&)>>> hooks_;
     std::function<bool()> user_;
