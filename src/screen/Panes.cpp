@@ -37,11 +37,17 @@ class TopLevelView final : public ViewOf<Window, QWidget> {
         const Rect& place = shown.GetPlace();
         if (place.GetSize() == size_) return;
         size_ = place.GetSize();
-        if (size_ != GetSize()) widget.resize(ToPixels(place).size());
+        if (size_ != GetSize()) widget.resize(ToPixels(place).size().boundedTo(GetRoom()));
     }
 
   private:
     Size GetSize() const { return {ToUnits(widget.width()), ToUnits(widget.height())}; }
+    // What a window's title and borders leave of the screen, where there is a real one.
+    QSize GetRoom() const {
+        return QGuiApplication::platformName() == "offscreen"
+                   ? QSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX)
+                   : widget.screen()->availableSize() - QSize(ToPixels(2), ToPixels(32));
+    }
 
     HWND window_ = HWND::None;
     Size size_;  // the heart's, when it was last shown

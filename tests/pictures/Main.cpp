@@ -67,7 +67,7 @@ void DrawFrame(const screen::QtScreen& screen, const std::u16string& schemas, co
     settle();
     draw("-open");
     for (const char16_t* const alarm : {u"Motor overheated", u"Battery low"}) {
-        user.Click(FindText(frame, alarm));
+        user.Click(FindText(frame, alarm), Point{8, 10});
         settle(50);
     }
     const auto tree = As<window::TreeView>(FindTree(frame));
@@ -75,14 +75,14 @@ void DrawFrame(const screen::QtScreen& screen, const std::u16string& schemas, co
     settle(2500);
     draw("-alarms");
     choose(u"Actuator", u"Offline");
-    user.Click(FindText(frame, u"At real speed"));
+    user.Click(FindText(frame, u"At real speed"), Point{8, 10});
     settle(100);
     choose(u"Data set", u"Upload");
     settle(2000);
     draw("-upload");
     user.Click(GetDlgItem(frame, 7));  // cancels it
     settle(4000);
-    user.Click(FindText(frame, u"Quick"));
+    user.Click(FindText(frame, u"Quick"), Point{8, 10});
     choose(u"Data set", u"Upload");
     choose(u"Data set", u"Print");
     settle(2000);

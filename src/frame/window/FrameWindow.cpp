@@ -16,9 +16,12 @@ using window::TreeView;
 namespace {
 
 constexpr Rect kPlace = {40, 40, 1160, 740};
+constexpr Size kLeast = {820, 400};  // in less, parts are cut off
 constexpr int32_t kMargin = 8;
 constexpr int32_t kMenuHeight = 26;
 constexpr int32_t kReportsHeight = 74;
+constexpr uint32_t kLineTimer = 1;
+constexpr uint32_t kPatience = 2000;  // milliseconds
 constexpr size_t kMostReports = 100;
 constexpr size_t kMostStored = 8;  // in the menu
 
@@ -57,7 +60,7 @@ std::u16string ToUserPath(std::u16string_view path) {
 
 std::u16string GetTime() {
     const SYSTEMTIME now = SystemClock().GetLocalTime();
-    return text::Format(u"%02d:%02d", static_cast<int32_t>(now.wHour), static_cast<int32_t>(now.wMinute));
+    return text::Format(u"%02d:%02d", int32_t{now.wHour}, int32_t{now.wMinute});
 }
 
 }  // namespace
@@ -74,7 +77,9 @@ FrameWindow::FrameWindow(Project project, std::u16string_view schemaFolder,
     Post([this, path = stored.empty() ? std::u16string() : stored.front().path] { Start(path); });
 }
 
-FrameWindow::~FrameWindow() = default;
+FrameWindow::~FrameWindow() {
+    LetGo();
+}
 
 // ---- the loop
 
@@ -86,7 +91,7 @@ void FrameWindow::Run() {
 }
 
 bool FrameWindow::Work() {
-    while (!jobs_.empty()) {
+    while (!jobs_.empty() && HWND(*this) != HWND::None) {
         const Job job = std::move(jobs_.front());
         jobs_.pop_front();
         job();
@@ -116,6 +121,7 @@ void FrameWindow::CreateWindows() {
     cancel_ = add(u"BUTTON", WS_TABSTOP, CancelTransfer, u"Cancel");
     reports_ = add(u"SysTreeView32", WS_TABSTOP);
     panelLine_ = add(u"STATIC", SS_ETCHEDVERT);
+    stateLine_ = add(u"STATIC", SS_ETCHEDVERT);
     panel_.Open(*this);
     keys_ = std::make_unique<MessageHook>([this](MSG& message) { HandleKey(message); });
     ShowProgress({}, -1);
@@ -125,7 +131,8 @@ void FrameWindow::CreateWindows() {
 }
 
 void FrameWindow::PlaceWindows() {
-    const Size client = GetClientRect(*this).GetSize();
+    const Rect all = GetClientRect(*this);
+    const Size client = {std::max(all.width, kLeast.width), std::max(all.height, kLeast.height)};
     const int32_t right = client.width - ActuatorPanel::kWidth;
     MoveWindow(actuatorMenu_, {kMargin, 4, 90, kMenuHeight});
     MoveWindow(dataSetMenu_, {kMargin + 94, 4, 90, kMenuHeight});
@@ -135,6 +142,7 @@ void FrameWindow::PlaceWindows() {
     const int32_t reports = client.height - kReportsHeight;
     MoveWindow(reports_, {0, reports, right, kReportsHeight});
     const int32_t row = reports - 30;
+    MoveWindow(stateLine_, {0, row, right, 1});
     MoveWindow(state_, {kMargin, row + 2, right - 560, kMenuHeight});
     MoveWindow(progressTitle_, {right - 550, row + 2, 250, kMenuHeight});
     MoveWindow(progress_, {right - 290, row + 10, 190, 10});
@@ -143,7 +151,7 @@ void FrameWindow::PlaceWindows() {
     const int32_t tabs = kMenuHeight + 10;
     MoveWindow(tabs_, {0, tabs, right, TabControl::kRowHeight});
     const int32_t top = tabs + TabControl::kRowHeight;
-    MoveWindow(documents_, {0, top, right, std::max(row - top, 0)});
+    MoveWindow(documents_, {0, top, right, row - top});
     const Rect inside = GetClientRect(documents_);
     for (const HWND document : GetChildren(documents_))
         MoveWindow(document, document == hint_ ? Rect{24, 24, inside.width - 48, 20} : inside);
@@ -165,6 +173,9 @@ bool FrameWindow::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM l
         case WM_NOTIFY:
             if (reinterpret_cast<const NMHDR*>(lParam)->code == TCN_SELCHANGE) ShowDocuments();
             return true;
+        case WM_TIMER:  // the DTM waits for an actuator that doesn't answer
+            channel_->EndConnections();
+            return true;
         default:
             return false;
     }
@@ -172,10 +183,7 @@ bool FrameWindow::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM l
 
 void FrameWindow::ShowState() {
     const bool isRunning = site_ && site_->GetDtm();
-    std::u16string text = !isRunning  ? u"Starting"
-                          : isOnline_ ? u"Connected"
-                          : hasLine_  ? u"Connects when needed"
-                                      : u"Disconnected";
+    std::u16string text = !isRunning ? u"Starting" : isOnline_ ? u"Connected" : u"Not connected";
     if (isRunning && !IsSaved()) text += u"  ·  Data set not saved";
     SetWindowText(state_, text);
 }
@@ -192,6 +200,7 @@ void FrameWindow::ShowDocuments() {
     if (labels.size() > before) tabs->SetCurSel(static_cast<int32_t>(labels.size()) - 1);
     for (size_t i = 0; i < controls.size(); ++i)
         ShowWindow(controls[i].GetWindow(), static_cast<int32_t>(i) == tabs->GetCurSel());
+    ShowWindow(tabs_, !controls.empty());
     ShowWindow(hint_, controls.empty());
 }
 
@@ -236,9 +245,7 @@ void FrameWindow::HandleKey(MSG& message) {
     } else if (isControl && message.wParam == 'P') {
         choose(PrintDataSet);
     } else if (isControl && message.wParam == VK_TAB) {
-        const auto tabs = As<TabControl>(tabs_);
-        const auto count = static_cast<int32_t>(tabs->GetLabels().size());
-        if (count > 0) tabs->Pick((tabs->GetCurSel() + (IsKeyPressed(VK_SHIFT) ? count - 1 : 1)) % count);
+        ShowNextDocument(IsKeyPressed(VK_SHIFT));
         message.message = 0;
     } else if (message.wParam == VK_F6) {
         MoveFocus();
@@ -248,17 +255,33 @@ void FrameWindow::HandleKey(MSG& message) {
     }
 }
 
-// Tab goes round inside a user interface; this leads out of it, and back to where it was.
+// Tab goes round inside a user interface. This leads out of it, to the menus and the simulated actuator, and
+// back to where it was.
 void FrameWindow::MoveFocus() {
     const HWND focused = GetFocus();
     if (IsChild(documents_, focused)) {
         lastInDocument_ = focused;
         SetFocus(actuatorMenu_);
+    } else if (!IsChild(panel_, focused)) {
+        SetFocus(GetNextDlgTabItem(panel_, HWND::None, false));
     } else if (IsWindowVisible(lastInDocument_)) {
         SetFocus(lastInDocument_);
-    } else if (!site_->GetControls().empty()) {
-        SetFocus(GetNextDlgTabItem(documents_, HWND::None, false));
+    } else {
+        FocusDocument();
     }
+}
+
+void FrameWindow::FocusDocument() {
+    const bool isThere = site_ && !site_->GetControls().empty();
+    SetFocus(isThere ? GetNextDlgTabItem(documents_, HWND::None, false) : actuatorMenu_);
+}
+
+void FrameWindow::ShowNextDocument(bool backwards) {
+    const auto tabs = As<TabControl>(tabs_);
+    const auto count = static_cast<int32_t>(tabs->GetLabels().size());
+    if (count < 2) return;
+    tabs->Pick((tabs->GetCurSel() + (backwards ? count - 1 : 1)) % count);
+    FocusDocument();
 }
 
 void FrameWindow::OpenMenu(HWND button, const std::vector<MenuItem>& items) {
@@ -271,7 +294,7 @@ std::vector<MenuItem> FrameWindow::GetActuatorMenu() {
         items.push_back(
             {FirstFunction + static_cast<uint32_t>(function.id), GetLabel(function), function.isUsable});
     items.push_back({});
-    items.push_back({ConnectLine, u"Connect", !hasLine_});
+    items.push_back({ConnectLine, u"Connect", !isOnline_});
     items.push_back({DisconnectLine, u"Disconnect", hasLine_});
     return items;
 }
@@ -289,7 +312,7 @@ std::vector<MenuItem> FrameWindow::GetDataSetMenu() {
     if (storedDataSets_.size() > kMostStored) storedDataSets_.resize(kMostStored);
     if (!storedDataSets_.empty()) items.push_back({});
     for (uint32_t i = 0; i < storedDataSets_.size(); ++i)
-        items.push_back({FirstStored + i, u"Open the one of " + storedDataSets_[i].time});
+        items.push_back({FirstStored + i, u"Open the one saved " + storedDataSets_[i].time});
     return items;
 }
 
@@ -333,6 +356,7 @@ void FrameWindow::Start(const std::u16string& dataSetPath) {
         return Start({});
     }
     if (!isStarted) return Report(u"The DTM could not be started. Its log tells why.");
+    Report(dataSetPath.empty() ? u"New data set" : u"Opened: " + ToUserPath(dataSetPath));
     for (const DtmFunction& function : site_->GetFunctions())
         labels_[function.id] = GetLabel(function);
     Connect();
@@ -374,8 +398,17 @@ bool FrameWindow::Release() {
     Cancel();
     if (hasLine_) Disconnect();
     if (!site_->ReleaseDtm()) site_->DropDtm();
-    site_->onEvent = nullptr;
+    LetGo();
     return true;
+}
+
+// Whoever still has the site finds nobody there.
+void FrameWindow::LetGo() {
+    if (!site_) return;
+    site_->onEvent = nullptr;
+    site_->onControls = nullptr;
+    site_->onCloseRequest = nullptr;
+    site_->onUserDialog = nullptr;
 }
 
 // Inside the DTM's call.
@@ -386,6 +419,7 @@ void FrameWindow::Hear(const DtmEvent& event) {
         Report(event.text);
     } else if (event.name == "OnOnlineStateChanged") {
         isOnline_ = event.value != VARIANT_FALSE;
+        Report(isOnline_ ? u"Connected" : u"Disconnected");
         ShowState();
     } else if (event.name == "SaveRequest") {
         ShowState();
@@ -397,14 +431,17 @@ void FrameWindow::Hear(const DtmEvent& event) {
 }
 
 void FrameWindow::Connect() {
+    if (hasLine_) Disconnect();  // it was broken meanwhile
     hasLine_ = site_->SetCommunication(channel_.Get());
-    if (!hasLine_) Report(u"The DTM doesn't take the line to the actuator now.");
+    if (!hasLine_) Report(u"The DTM doesn't take the line to the actuator now");
     ShowState();
 }
 
 void FrameWindow::Disconnect() {
+    SetTimer(*this, kLineTimer, kPatience);
     hasLine_ = !site_->ReleaseCommunication();
-    if (hasLine_) Report(u"The DTM doesn't let go of the line to the actuator now.");
+    KillTimer(*this, kLineTimer);
+    if (hasLine_) Report(u"The DTM doesn't let go of the line to the actuator now");
     ShowState();
 }
 
@@ -428,7 +465,7 @@ void FrameWindow::OpenFunction(int32_t id) {
     if (opened != controls.end())
         As<TabControl>(tabs_)->Pick(static_cast<int32_t>(opened - controls.begin()));
     else if (!site_->OpenControl(id))
-        Report(labels_[id] + u" can't be opened now.");
+        Report(labels_[id] + u" can't be opened now");
 }
 
 void FrameWindow::Transfer(DtmSite::TransferRequest request, std::u16string_view name) {
@@ -453,17 +490,17 @@ bool FrameWindow::Save() {
     const std::u16string path =
         isTaken == VARIANT_TRUE ? project_.SaveDataSet(site_->GetDataSet()) : std::u16string();
     if (!path.empty()) savedDataSet_ = site_->GetDataSet();
-    Report(path.empty() ? u"The data set can't be saved." : u"Saved: " + ToUserPath(path));
+    Report(path.empty() ? u"The data set can't be saved" : u"Saved: " + ToUserPath(path));
     ShowState();
     return !path.empty();
 }
 
 void FrameWindow::Print(int32_t functionId) {
     const std::u16string documentation = site_->Print(functionId);
-    if (documentation.empty()) return Report(u"Nothing can be printed now.");
+    if (documentation.empty()) return Report(u"Nothing can be printed now");
     const std::u16string path =
-        project_.SavePage(MakePage(project_.GetSystemTag(), labels_[functionId], documentation));
-    if (path.empty()) return Report(u"The printout can't be written.");
+        project_.SavePage(MakePage(project_.GetSystemTag() + u": " + labels_[functionId], documentation));
+    if (path.empty()) return Report(u"The printout can't be written");
     Report(u"Printed: " + ToUserPath(path));
     OpenLink(path);
 }

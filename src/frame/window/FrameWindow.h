@@ -39,6 +39,8 @@ class FrameWindow final : public CWindowImpl {
     void Report(std::u16string_view text);
     void HandleKey(MSG& message);
     void MoveFocus();
+    void FocusDocument();
+    void ShowNextDocument(bool backwards);
     void OpenMenu(HWND button, const std::vector<MenuItem>& items);
     std::vector<MenuItem> GetActuatorMenu();
     std::vector<MenuItem> GetDataSetMenu();
@@ -48,6 +50,7 @@ class FrameWindow final : public CWindowImpl {
     void Start(const std::u16string& dataSetPath);  // empty: a new one
     bool StartDtm(const std::u16string& dataSetPath);
     bool Release();  // false: a document or the user is against it
+    void LetGo();
     void Hear(const DtmEvent& event);
     void OpenFunction(int32_t id);
     int32_t FindFunction(std::u16string_view purpose);
@@ -91,6 +94,7 @@ class FrameWindow final : public CWindowImpl {
     HWND cancel_ = HWND::None;
     HWND reports_ = HWND::None;
     HWND panelLine_ = HWND::None;
+    HWND stateLine_ = HWND::None;
     ActuatorPanel panel_;
     std::unique_ptr<MessageHook> keys_;
 };

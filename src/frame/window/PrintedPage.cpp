@@ -3,6 +3,7 @@
 #include "frame/Documents.h"
 #include "platform/text/Format.h"
 #include "platform/text/Text.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 
@@ -50,10 +51,14 @@ void AddList(const IXMLDOMNodePtr& list, int32_t level, std::u16string& page) {
 
 }  // namespace
 
-std::string MakePage(std::u16string_view title, std::u16string_view subtitle,
-                     std::u16string_view documentation) {
-    std::u16string page = text::Format(kHead, Escape(title), Escape(title), Escape(subtitle));
-    if (const IXMLDOMNodePtr all = LoadDocument(documentation)->selectSingleNode(u"//DocumentVariables"))
-        AddList(all, 1, page);
+std::string MakePage(std::u16string_view title, std::u16string_view documentation) {
+    const IXMLDOMDocument2Ptr document = LoadDocument(documentation);
+    const SYSTEMTIME now = SystemClock().GetLocalTime();
+    const std::u16string origin =
+        text::Format(u"%s, %s. Printed %04d-%02d-%02d %02d:%02d", FindText(document, u"//@name"),
+                     FindText(document, u"//@vendor"), int32_t{now.wYear}, int32_t{now.wMonth},
+                     int32_t{now.wDay}, int32_t{now.wHour}, int32_t{now.wMinute});
+    std::u16string page = text::Format(kHead, Escape(title), Escape(title), Escape(origin));
+    if (const IXMLDOMNodePtr all = document->selectSingleNode(u"//DocumentVariables")) AddList(all, 1, page);
     return text::ToUtf8(page);
 }

@@ -5,5 +5,4 @@
 #include <string_view>
 
 // A table for each list of the document, below its headings.
-std::string MakePage(std::u16string_view title, std::u16string_view subtitle,
-                     std::u16string_view documentation);
+std::string MakePage(std::u16string_view title, std::u16string_view documentation);

@@ -15,11 +15,10 @@ constexpr std::u16string_view kPage = u".html";
 
 std::u16string Project::Save(std::string_view bytes, std::u16string_view ending) const {
     const SYSTEMTIME now = SystemClock().GetLocalTime();
-    const auto number = [](uint16_t value) { return static_cast<int32_t>(value); };
     const std::u16string path =
         folder_ + u"\\" + systemTag_ +
-        text::Format(u" %04d-%02d-%02d %02d.%02d.%02d", number(now.wYear), number(now.wMonth),
-                     number(now.wDay), number(now.wHour), number(now.wMinute), number(now.wSecond)) +
+        text::Format(u" %04d-%02d-%02d %02d.%02d.%02d", int32_t{now.wYear}, int32_t{now.wMonth},
+                     int32_t{now.wDay}, int32_t{now.wHour}, int32_t{now.wMinute}, int32_t{now.wSecond}) +
         std::u16string(ending);
     files::CreateFolders(folder_);
     return files::ReplaceFile(path, bytes) ? path : std::u16string();
