@@ -79,7 +79,9 @@ QPalette MakePalette(bool isDark) {
 int Style::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                      QStyleHintReturn* result) const {
     if (hint == SH_ComboBox_Popup) return 0;  // the list opens below its field
-    if (hint == SH_UnderlineShortcut || hint == SH_DialogButtonBox_ButtonsHaveIcons) return 0;
+    if (hint == SH_UnderlineShortcut || hint == SH_EtchDisabledText ||
+        hint == SH_DialogButtonBox_ButtonsHaveIcons)
+        return 0;
     return QProxyStyle::styleHint(hint, option, widget, result);
 }
 

@@ -144,6 +144,30 @@ TEST_F(Actuator, MovesTheValveInItsTime) {
     EXPECT_EQ(wire::GetNumber(Read(159), 10, 2), 0u);
 }
 
+TEST_F(Actuator, ReportsAlarmsAndStandsStillWhileTheMotorCannotRun) {
+    struct Case {
+        Alarm alarm;
+        size_t at;
+        uint8_t bits;
+        bool stopsMotor = true;
+    };
+    for (const Case& c : {Case{Alarm::MotorOverheated, 3, 0x04}, Case{Alarm::PhaseMissing, 3, 0x08},
+                          Case{Alarm::BatteryLow, 3, 0x80, false}, Case{Alarm::ValveJammed, 4, 0x20}}) {
+        actuator_.TurnTo(50);
+        actuator_.Open();
+        actuator_.SetAlarm(c.alarm, true);
+        const Bytes reported = Read(159);
+        EXPECT_EQ(reported[0], c.stopsMotor ? 0x20 : 0x31);
+        EXPECT_EQ(reported[c.at], c.bits);
+        actuator_.Open();
+        clock_.Sleep(1000);
+        EXPECT_EQ(actuator_.GetPosition() > 50, !c.stopsMotor);
+        actuator_.SetAlarm(c.alarm, false);
+        EXPECT_EQ(Read(159)[0] & 0x20, 0);
+        EXPECT_EQ(Read(159)[c.at], 0);
+    }
+}
+
 TEST_F(Actuator, ShowsSteadyValuesUnlessToldOtherwise) {
     actuator_.Open();
     clock_.Sleep(15'000);

@@ -38,8 +38,8 @@ class FrameUser : public Engineer {
         user.Click(FindText(button));
         Settle();
     }
-    void Choose(std::u16string_view menu, std::u16string_view item) {
-        user.Click(FindText(menu));
+    // In the menu that opens next.
+    void PickItem(std::u16string_view item) {
         user.Then([=, this] {
             const std::vector<MenuItem> items = user.GetMenu();
             const auto found =
@@ -48,17 +48,29 @@ class FrameUser : public Engineer {
             EXPECT_TRUE(found->isEnabled);
             user.Choose(found->id);
         });
+    }
+    void Choose(std::u16string_view menu, std::u16string_view item, int32_t answer = 0) {
+        user.Click(FindText(menu));
+        PickItem(item);
+        if (answer != 0) user.Then([=, this] { user.Answer(answer); });
         Settle();
     }
-    // The latest one.
-    std::string ReadReport() {
-        std::string reports;
-        for (const HWND child : GetChildren(*frame)) {
+    // The latest one ends so.
+    bool IsReported(std::u16string_view text) {
+        return std::ranges::any_of(GetChildren(*frame), [&](HWND child) {
             const auto list = As<window::TreeView>(child);
-            if (!list->GetRoots().empty())
-                reports = text::ToUtf8(list->GetItem(list->GetRoots().front())->text);
-        }
-        return reports;
+            return !list->GetRoots().empty() && list->GetItem(list->GetRoots().front())->text.ends_with(text);
+        });
+    }
+    std::string ReadPrintout() {
+        for (const files::FolderEntry& entry : files::ListFolder(folder.Path()))
+            if (entry.name.ends_with(u".html")) return files::ReadFile(folder.In(entry.name)).bytes;
+        return {};
+    }
+    std::u16string ReadClosingTorqueOfDataSet() {
+        Choose(u"Actuator ▾", u"Offline");
+        ChoosePage(u"Torque");
+        return Read(u"Closing torque");
     }
 
     const TemporaryFolder folder;
@@ -78,29 +90,62 @@ TEST_F(FrameUser, ChangesATorqueInTheActuatorAndSeesItsAlarms) {
     EXPECT_EQ(Read(u"Motor overheated"), u"No");
 }
 
-TEST_F(FrameUser, CancelsAnUploadAndStaysAtWorkUntilTheDataSetIsSaved) {
+TEST_F(FrameUser, CancelsAnUploadAndFindsWhatWasSavedAgain) {
     Press(u"At real speed");
     Choose(u"Data set ▾", u"Upload");
     user.Click(GetDlgItem(*frame, 7));
-    EXPECT_TRUE(WaitUntil([&] { return ReadReport().ends_with("Upload cancelled"); }));
+    EXPECT_TRUE(WaitUntil([&] { return IsReported(u"Upload cancelled"); }));
     Press(u"Quick");
-    Choose(u"Data set ▾", u"Upload");
-    EXPECT_TRUE(WaitUntil([&] { return ReadReport().ends_with("Upload finished"); })) << ReadReport();
 
-    Choose(u"Actuator ▾", u"Offline");
-    ChoosePage(u"Torque");
+    EXPECT_EQ(ReadClosingTorqueOfDataSet(), u"40");
     Enter(u"Closing torque", u"60");
     Press(u"Apply");
+    user.Press('S', {.control = true});
+    user.Press('P', {.control = true});
+    Settle();
+    EXPECT_THAT(ReadPrintout(), testing::HasSubstr("Closing torque<td>60 %"));
+    Choose(u"Data set ▾", u"Upload");
+    EXPECT_TRUE(WaitUntil([&] { return IsReported(u"Upload finished"); }));
+    EXPECT_EQ(Read(u"Closing torque"), u"55");
+
     CloseFrame(kCancel);
     ASSERT_NE(HWND(*frame), HWND::None);
+    Choose(u"Data set ▾", u"Open", kNo);
+    EXPECT_EQ(ReadClosingTorqueOfDataSet(), u"60");
+    Enter(u"Closing torque", u"62");
+    Press(u"Apply");
     CloseFrame(kYes);
     ASSERT_EQ(HWND(*frame), HWND::None);
-
     OpenFrame();
-    Choose(u"Actuator ▾", u"Offline");
-    ChoosePage(u"Torque");
-    EXPECT_EQ(Read(u"Closing torque"), u"60");
-    CloseFrame(kNo);
+    EXPECT_EQ(ReadClosingTorqueOfDataSet(), u"62");
+}
+
+TEST_F(FrameUser, ConnectsAgainAndGoesRoundWithTheKeyboardAlone) {
+    Press(u"Broken");
+    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Disturbed"); }));
+    Press(u"Quick");
+    user.Press('A', {.alt = true});
+    PickItem(u"Connect");
+    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Connected"); }));
+
+    user.Press(VK_F6);
+    user.Press('A', {.alt = true});
+    PickItem(u"Offline");
+    Settle();
+    ASSERT_TRUE(IsStatusShown(u"Data set"));
+    user.Press(VK_TAB, {.control = true});
+    Settle();
+    EXPECT_TRUE(IsStatusShown(u"Device"));
+    const HWND tree = GetFocus();
+    EXPECT_TRUE(As<window::Window>(tree)->IsVisible());
+    user.Press(VK_F6);
+    user.Press(VK_TAB);
+    user.Run();
+    EXPECT_EQ(GetWindowText(GetFocus()), u"Data set ▾");
+    user.Press(VK_F6);
+    user.Press(VK_F6);
+    user.Run();
+    EXPECT_EQ(GetFocus(), tree);
 }
 
 }  // namespace

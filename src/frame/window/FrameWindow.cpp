@@ -111,6 +111,8 @@ void FrameWindow::CreateWindows() {
     };
     actuatorMenu_ = add(u"BUTTON", WS_TABSTOP, ActuatorMenu, u"Actuator ▾");
     dataSetMenu_ = add(u"BUTTON", WS_TABSTOP, DataSetMenu, u"Data set ▾");
+    As<window::Window>(actuatorMenu_)->SetTip(u"Alt+A");
+    As<window::Window>(dataSetMenu_)->SetTip(u"Alt+D");
     tabs_ = add(u"SysTabControl32", WS_TABSTOP);
     documents_ = add(u"", 0);
     hint_ = CreateWindow(
@@ -291,8 +293,8 @@ void FrameWindow::OpenMenu(HWND button, const std::vector<MenuItem>& items) {
 std::vector<MenuItem> FrameWindow::GetActuatorMenu() {
     std::vector<MenuItem> items;
     for (const DtmFunction& function : site_->GetFunctions())
-        items.push_back(
-            {FirstFunction + static_cast<uint32_t>(function.id), GetLabel(function), function.isUsable});
+        items.push_back({FirstFunction + static_cast<uint32_t>(function.id), GetLabel(function),
+                         function.isUsable || FindDocument(function.id) >= 0});
     items.push_back({});
     items.push_back({ConnectLine, u"Connect", !isOnline_});
     items.push_back({DisconnectLine, u"Disconnect", hasLine_});
@@ -459,11 +461,15 @@ int32_t FrameWindow::FindFunction(std::u16string_view purpose) {
     return 0;
 }
 
-void FrameWindow::OpenFunction(int32_t id) {
+int32_t FrameWindow::FindDocument(int32_t functionId) const {
     const auto& controls = site_->GetControls();
-    const auto opened = std::ranges::find(controls, id, &DtmSite::OpenedControl::functionId);
-    if (opened != controls.end())
-        As<TabControl>(tabs_)->Pick(static_cast<int32_t>(opened - controls.begin()));
+    const auto found = std::ranges::find(controls, functionId, &DtmSite::OpenedControl::functionId);
+    return found == controls.end() ? -1 : static_cast<int32_t>(found - controls.begin());
+}
+
+void FrameWindow::OpenFunction(int32_t id) {
+    if (const int32_t opened = FindDocument(id); opened >= 0)
+        As<TabControl>(tabs_)->Pick(opened);
     else if (!site_->OpenControl(id))
         Report(labels_[id] + u" can't be opened now");
 }

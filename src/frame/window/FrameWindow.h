@@ -54,6 +54,7 @@ class FrameWindow final : public CWindowImpl {
     void Hear(const DtmEvent& event);
     void OpenFunction(int32_t id);
     int32_t FindFunction(std::u16string_view purpose);
+    int32_t FindDocument(int32_t functionId) const;  // its tab; -1: it isn't open
     void Connect();
     void Disconnect();
     void Transfer(DtmSite::TransferRequest request, std::u16string_view name);
