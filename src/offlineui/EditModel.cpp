@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/Guards.h"
 #include "ui/XmlHelpers.h"
 
 namespace offlineui {
@@ -23,19 +24,13 @@ CEditModel::CEditModel(CUIController& controller, CDtmServices& dtm)
 
 void CEditModel::Start() {
     controller_.GetNavigationArea().ShowStates();
-    BuildUserInterface();
+    SetupAreas(GetEditSource());
+    if (dtm_.HasParameterAccess()) controller_.SetLayout(dtm_.GetLayout());
     controller_.RefreshViewState();
 }
 
-void CEditModel::BuildUserInterface() {
-    const CAutoFlag reloading(isReloading_);
-    SetupActionButtons();
-    controller_.GetStatusArea().SetEditSource(controller_.IsDataSetLocked() ? EditSource::DataSet
-                                                                            : EditSource::DataSetLocked);
-    LoadIdentificationData();
-    if (dtm_.HasParameterAccess()) controller_.SetLayout(dtm_.GetLayout());
-    controller_.GetNavigationArea().ExpandAll();
-    SetupToolbar();
+EditSource CEditModel::GetEditSource() const {
+    return controller_.IsDataSetLocked() ? EditSource::DataSet : EditSource::DataSetLocked;
 }
 
 void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string& data) {
@@ -43,7 +38,7 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
     switch (kind) {
         case ControlNotification::DTMInfo:
             if (SelectNodeValue(LoadXmlDocument(data), u"/DTMInfo/@languageChanged") != u"1") return;
-            BuildUserInterface();
+            SetupAreas(GetEditSource());
             ReloadUserInterface();
             break;
         case ControlNotification::ValueChanged:
@@ -102,10 +97,11 @@ void CEditModel::OnViewSelected() {
                          controller_.GetUserLevel() != u"observer");
 }
 
-void CEditModel::ApplyChanges() {
-    dtm_.Manage(EditCode::Apply);
+bool CEditModel::ApplyChanges() {
+    const bool isApplied = CEditModelBase::ApplyChanges();
     RefreshActiveView();
     controller_.RefreshViewState();
+    return isApplied;
 }
 
 bool CEditModel::HandleAction(const CActionEvent& event) {
@@ -117,11 +113,9 @@ bool CEditModel::HandleAction(const CActionEvent& event) {
                                                                 : u"OFFLINEUI_CANNOT_APPLY_DATA"));
         return true;
     } else {
-        ApplyChanges();
-        if (event.actionId == Commands::Apply) return true;
+        if (!ApplyChanges() || event.actionId == Commands::Apply) return true;
     }
-    isClosingConfirmed_ = true;
-    dtm_.RequestClose();
+    RequestClose();
     return true;
 }
 
@@ -134,10 +128,8 @@ bool CEditModel::CanClose() {
     if (isClosingConfirmed_ || !dtm_.HasParameterAccess()) return true;
     const Answer answer = IsModified() ? AskWhetherToApply() : Answer::No;
     if (answer == Answer::Cancel) return false;
-    if (answer == Answer::Yes)
-        ApplyChanges();
-    else
-        DiscardChanges();
+    if (answer == Answer::Yes) return ApplyChanges();
+    LogErrors({}, u"CEditModel::CanClose", [&] { DiscardChanges(); });
     return true;
 }
 

@@ -17,12 +17,12 @@ class CEditModel final : public CEditModelBase {
     void OnViewSelected() override;
 
   protected:
-    void ApplyChanges() override;
+    bool ApplyChanges() override;
     bool HandleAction(const CActionEvent& event) override;
     void RefreshActiveView(bool reads = false) override;
 
   private:
-    void BuildUserInterface();
+    EditSource GetEditSource() const;
     void EnableCommands(bool enable);
     bool IsModified() const;
 

@@ -41,22 +41,13 @@ void CEditModel::Start() {
         if (!interval.empty()) cyclicInterval_ = CConversions::to_ulong(interval, 10);
     });
     controller_.GetNavigationArea().OfferMenu();
-    BuildUserInterface();
-    StartChecks();
-    controller_.RefreshViewState();
-}
-
-void CEditModel::BuildUserInterface() {
-    const CAutoFlag reloading(isReloading_);
-    SetupActionButtons();
-    controller_.GetStatusArea().SetEditSource(EditSource::Device);
-    LoadIdentificationData();
+    SetupAreas(EditSource::Device);
+    if (!dtm_.HasParameterAccess()) return;
     if (const IXMLDOMDocument2Ptr info = LoadXmlDocument(dtm_.GetDtmInfo()))
         OnStateChanged(SelectNodeValue(info, u"//@state"));
-    if (dtm_.HasParameterAccess()) controller_.SetLayout(dtm_.GetLayout());
-    controller_.GetNavigationArea().ExpandAll();
-    controller_.HideToolbar(false);
-    SetupToolbar();
+    controller_.SetLayout(dtm_.GetLayout());
+    StartChecks();
+    controller_.RefreshViewState();
 }
 
 void CEditModel::StartChecks() {
@@ -91,7 +82,7 @@ void CEditModel::ResumeAfterChecks(bool isOutdated) {
 void CEditModel::OnStateChanged(std::u16string_view state) {
     isOnline_ = state == u"Online";
     requested_.clear();
-    if (state == u"CommunicationSet" || std::exchange(isStarting_, false))
+    if (std::exchange(isStarting_, false) || state == u"CommunicationSet")
         dtm_.Manage(EditCode::UploadConsistently);
 }
 
@@ -104,7 +95,7 @@ void CEditModel::OnDtmStateDocument(const std::u16string& data) {
         RefreshActiveView(true);
     }
     if (SelectNodeValue(info, u"/DTMInfo/@languageChanged") != u"1") return;
-    BuildUserInterface();
+    SetupAreas(EditSource::Device);
     ReloadUserInterface();
     controller_.RefreshViewState();
 }
@@ -136,11 +127,9 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
         case ControlNotification::ParameterWritten:
             return status.SetProgressPos(CConversions::to_ushort(data, 10));
         case ControlNotification::WritingEnded:
-            isApplying_ = false;
             status.ShowProgress(false);
             status.SetText({});
-            controller_.GetNavigationArea().Enable(true);
-            controller_.RefreshAllViews();
+            SetApplying(false);
             RefreshActiveView(true);
             return controller_.RefreshViewState();
         default:
@@ -191,25 +180,25 @@ void CEditModel::OnValueSet(const CValueEvent& event) {
         methods_.BeginEditAction();
 }
 
-void CEditModel::OnTimer(uint32_t id) {
+void CEditModel::OnTimer(uint32_t id, bool isFree) {
     if (id == kClearStatusText) {
         KillTimer(timers_, kClearStatusText);
         controller_.GetStatusArea().SetText({});
     }
-    if (id != kCyclicRefresh || !checks_.IsIdle() || controller_.IsBusy()) return;
+    if (id != kCyclicRefresh || !checks_.IsIdle() || !isFree) return;
     for (const uint32_t parameterId : refreshing_)
         dtm_.RequestRead(parameterId);
 }
 
 void CEditModel::OnMessage(uint32_t message, WPARAM wParam) {
-    if (message == WM_TIMER) OnTimer(static_cast<uint32_t>(wParam));
+    const bool isFree = !controller_.IsBusy();
+    const CUIController::Busy busy(controller_);
+    if (message == WM_TIMER) OnTimer(static_cast<uint32_t>(wParam), isFree);
     // After a refused actuator the DTM waits to be asked again.
     if (message == WM_UI_CHECKS_EXPECTED && checks_.IsExpecting()) dtm_.Manage(EditCode::UploadConsistently);
-    if (message == WM_UI_UPLOAD_FAILED) {
-        const CUIController::Busy busy(controller_);
+    if (message == WM_UI_UPLOAD_FAILED)
         dtm_.ShowMessage(kExclamation, GetText(u"ONLINEUI_MSGBOX_TITLE"),
                          GetText(u"ERROR_CREATING_ONLINE_CONSISTENCY"));
-    }
 }
 
 bool CEditModel::Timers::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM, LRESULT&) {
@@ -232,7 +221,7 @@ bool CEditModel::OnViewChanging(CViewChangingEvent& event) {
 // ---- commands
 
 bool CEditModel::IsEditable() const {
-    return CEditModelBase::IsEditable() && (isOnline_ || methods_.IsMethodRunning());
+    return CEditModelBase::IsEditable() && (isOnline_ || methods_.HasPage());
 }
 
 void CEditModel::OnViewSelected() {
@@ -244,20 +233,21 @@ void CEditModel::OnViewSelected() {
     if (!isApplying_) EnableOkAndApply(view->HasModifiedValidControls() && !view->HasInvalidControls());
 }
 
-void CEditModel::ApplyChanges() {
-    isApplying_ = true;
-    controller_.GetNavigationArea().Enable(false);
+void CEditModel::SetApplying(bool isApplying) {
+    isApplying_ = isApplying;
+    controller_.GetNavigationArea().Enable(!isApplying);
+    controller_.RefreshAllViews();
+}
+
+bool CEditModel::ApplyChanges() {
+    SetApplying(true);
     EnableOkAndApply(false);
     controller_.GetStatusArea().SetText(GetText(u"applyModifiedParameters_label"));
-    controller_.RefreshAllViews();
     // The DTM writes later, and tells of the end in any case.
-    if (LogErrors({}, u"CEditModel::ApplyModifiedOnlineParameters", [&] { dtm_.Manage(EditCode::Apply); }))
-        return;
-    isApplying_ = false;
-    controller_.GetNavigationArea().Enable(true);
-    controller_.RefreshAllViews();
-    controller_.GetStatusArea().SetText(GetText(u"applyModifiedParameters_failed"));
+    if (CEditModelBase::ApplyChanges()) return true;
+    SetApplying(false);
     controller_.RefreshViewState();
+    return false;
 }
 
 bool CEditModel::HandleAction(const CActionEvent& event) {
@@ -269,12 +259,9 @@ bool CEditModel::HandleAction(const CActionEvent& event) {
         if (!isSure) return true;
         DiscardChanges();
     } else {
-        if (isMethodRunning) return true;
-        ApplyChanges();
-        if (event.actionId == Commands::Apply || !isApplying_) return true;
+        if (isMethodRunning || !ApplyChanges() || event.actionId == Commands::Apply) return true;
     }
-    isClosingConfirmed_ = true;
-    dtm_.RequestClose();
+    RequestClose();
     return true;
 }
 

@@ -21,7 +21,7 @@ class CEditModel final : public CEditModelBase {
     void OnViewSelected() override;
 
   protected:
-    void ApplyChanges() override;
+    bool ApplyChanges() override;
     bool HandleAction(const CActionEvent& event) override;
     void RefreshActiveView(bool reads = false) override;
     void OnValueSet(const CValueEvent& event) override;
@@ -41,13 +41,13 @@ class CEditModel final : public CEditModelBase {
         CEditModel& owner_;
     };
 
-    void BuildUserInterface();
+    void SetApplying(bool isApplying);
     void StartChecks();
     void ResumeAfterChecks(bool isOutdated);
     void OnStateChanged(std::u16string_view state);
     void OnDtmStateDocument(const std::u16string& data);
     void OnMessage(uint32_t message, WPARAM wParam);
-    void OnTimer(uint32_t id);
+    void OnTimer(uint32_t id, bool isFree);
     void CancelReads();
     void RequestMissingValues(const IXMLDOMDocument2Ptr& viewData);
 

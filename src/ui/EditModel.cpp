@@ -28,7 +28,9 @@ bool CEditModelBase::HandleEvent(const UIEvent& event) {
 }
 
 bool CEditModelBase::IsEditable() const {
-    return controller_.IsDataSetLocked() && controller_.GetUserLevel() != u"observer" && !isApplying_;
+    const bool mayEdit =
+        methods_.HasPage() ? !methods_.IsAnswered() : controller_.GetUserLevel() != u"observer";
+    return controller_.IsDataSetLocked() && mayEdit && !isApplying_;
 }
 
 void CEditModelBase::OnViewSelected() {
@@ -36,6 +38,13 @@ void CEditModelBase::OnViewSelected() {
 }
 
 // ---- what surrounds the pages
+
+void CEditModelBase::SetupAreas(EditSource source) {
+    SetupActionButtons();
+    controller_.GetStatusArea().SetEditSource(source);
+    LoadIdentificationData();
+    SetupToolbar();
+}
 
 void CEditModelBase::SetupActionButtons() {
     CActionArea& buttons = controller_.GetActionArea();
@@ -66,6 +75,7 @@ void CEditModelBase::LoadIdentificationData() {
 }
 
 void CEditModelBase::ReloadUserInterface() {
+    if (methods_.OnNotification(ControlNotification::ValueChanged, {})) return;
     const CAutoFlag reloading(isReloading_);
     const PaintLock paintLock(GetParent(controller_.GetHostWindow()));
     const int32_t viewId = controller_.GetActiveViewId();
@@ -102,22 +112,36 @@ bool CEditModelBase::HasFocusInTree() const {
 
 bool CEditModelBase::SetValue(CValueEvent& event) {
     if (!event.valid || !dtm_.HasParameterAccess()) return false;
-    const auto parameterId = CConversions::to_ulong(event.tag, 10);
-    if (event.applyImmediately) {
-        dtm_.Manage(EditCode::ApplyValue,
-                    CXmlBuilder(u"<ApplyData/>", {{u"parameterId", parameterId}, {u"newValue", event.value}})
-                        .GetXML());
-    } else {
-        event.message = dtm_.SetValue(static_cast<int32_t>(parameterId), event.value);
-        event.failed = !event.message.empty();
-        if (event.failed) return true;
-    }
+    const bool isTaken = LogErrors({}, u"CEditModel::SetValue", [&] {
+        const auto parameterId = CConversions::to_ulong(event.tag, 10);
+        if (event.applyImmediately)
+            dtm_.Manage(EditCode::ApplyValue, CXmlBuilder(u"<ApplyData/>", {{u"parameterId", parameterId},
+                                                                            {u"newValue", event.value}})
+                                                  .GetXML());
+        else
+            event.message = dtm_.SetValue(static_cast<int32_t>(parameterId), event.value);
+    });
+    event.failed = !isTaken || !event.message.empty();
+    if (!isTaken) event.message = controller_.GetTextResource().GetUiText(UiTexts::UnknownValidationError);
+    if (event.failed) return true;
+    isClosingConfirmed_ = false;
     OnValueSet(event);
     RefreshActiveView();
     return true;
 }
 
 // ---- commands
+
+bool CEditModelBase::ApplyChanges() {
+    if (LogErrors({}, u"CEditModel::ApplyChanges", [&] { dtm_.Manage(EditCode::Apply); })) return true;
+    controller_.GetStatusArea().SetText(GetText(u"applyModifiedParameters_failed"));
+    return false;
+}
+
+void CEditModelBase::RequestClose() {
+    isClosingConfirmed_ = true;
+    dtm_.RequestClose();
+}
 
 bool CEditModelBase::OnAction(CActionEvent& event) {
     switch (event.actionId) {
@@ -155,10 +179,11 @@ bool CEditModelBase::OnViewActivated(CViewActivatedEvent& event) {
 }
 
 bool CEditModelBase::OnViewChanging(CViewChangingEvent& event) {
+    if (isReloading_) return true;
+    event.allow = false;  // also when a question can't be asked, or its answer not be followed
+    controller_.CommitInput();
     const IApplicationView* const view = controller_.GetActiveView();
-    if (!view || isReloading_) return true;
-    SetFocus(view->GetWindow());  // a field in focus commits what was typed
-    event.allow = MayLeave(*view);
+    event.allow = !view || MayLeave(*view);
     return true;
 }
 
@@ -175,11 +200,8 @@ bool CEditModelBase::MayLeave(const IApplicationView& view) {
         DiscardChanges();
     } else if (isModified && dtm_.CanAsk() && !isApplying_) {
         const Answer answer = AskWhetherToApply();
-        if (answer == Answer::Cancel) return false;
-        if (answer == Answer::Yes)
-            ApplyChanges();
-        else
-            DiscardChanges();
+        if (answer == Answer::Cancel || (answer == Answer::Yes && !ApplyChanges())) return false;
+        if (answer == Answer::No) DiscardChanges();
         EnableOkAndApply(false);
     } else {
         return true;

@@ -39,8 +39,8 @@ class CEditModelBase : public IUIEditModel, protected IUIEventCallback {
   protected:
     enum class Answer { Yes, No, Cancel };
 
+    virtual bool ApplyChanges();  // false: that failed, as the status text says
     // What differs.
-    virtual void ApplyChanges() = 0;
     virtual bool HandleAction(const CActionEvent& event) = 0;  // Ok, Cancel or Apply
     // Its values as the DTM has them. With `reads`, those that only the device can tell are asked for.
     virtual void RefreshActiveView(bool reads = false) = 0;
@@ -49,14 +49,14 @@ class CEditModelBase : public IUIEditModel, protected IUIEventCallback {
     std::u16string GetText(std::u16string_view key) const {
         return controller_.GetTextResource().GetText(key);
     }
-    void SetupActionButtons();
-    void SetupToolbar();
-    void LoadIdentificationData();
+    void SetupAreas(EditSource source);  // what surrounds the pages, in the DTM's language
     void EnableOkAndApply(bool enable);
     void DiscardChanges() { dtm_.Manage(EditCode::Discard); }
     // The whole layout and the active view's, anew where they differ from what stands; the other views go.
+    // While a method has the window it is done afterwards.
     void ReloadUserInterface();
     bool SetValue(CValueEvent& event);
+    void RequestClose();
     Answer AskWhetherToApply();
 
     bool OnTextDataSet(CTextDataSetEvent& event) override { return SetValue(event); }
@@ -77,6 +77,9 @@ class CEditModelBase : public IUIEditModel, protected IUIEventCallback {
     bool isClosingConfirmed_ = false;  // by OK or Cancel
 
   private:
+    void SetupActionButtons();
+    void SetupToolbar();
+    void LoadIdentificationData();
     bool HasFocusInTree() const;
     bool MayLeave(const IApplicationView& view);
 

@@ -87,21 +87,22 @@ HRESULT CFdtActiveXImpl::PrepareToRelease(VARIANT_BOOL* result) {
         wantsToClose_ = !isAskedToClose_;
         return S_OK;
     }
-    // A field in focus commits what was typed, and what waits may be the end of a method.
-    if (const IApplicationView* const view = controller_.GetActiveView()) SetFocus(view->GetWindow());
+    controller_.CommitInput();
+    // What waits may be the end of a method.
     while (!queue_.empty())
         ProcessQueuedUpdate();
 
     const CUIController::Busy busy(controller_);
     isAskedToClose_ = true;
-    bool mayClose = true;
-    LogErrors({}, u"CFdtActiveXImpl::PrepareToRelease",
-              [&] { mayClose = !editModel_ || editModel_->CanClose(); });
+    bool mayClose = !editModel_;  // a question that can't be asked is no consent
+    if (editModel_)
+        LogErrors({}, u"CFdtActiveXImpl::PrepareToRelease", [&] { mayClose = editModel_->CanClose(); });
     isAskedToClose_ = false;
     if (!mayClose) return S_OK;
     if (editModel_) {
         LogErrors({}, u"CFdtActiveXImpl::PrepareToRelease", [&] { editModel_->Shutdown(); });
         controller_.SetEditModel(nullptr);
+        editModel_ = nullptr;
         dtm_.Unregister(controller_.IsDataSetLocked());
     }
     queue_.clear();

@@ -1,6 +1,7 @@
 #include "ui/MethodProxy.h"
 
 #include "foundation/Conversions.h"
+#include "foundation/Guards.h"
 #include "foundation/XMLUtilities.h"
 #include "ui/Commands.h"
 #include "ui/XmlHelpers.h"
@@ -22,7 +23,6 @@ void CMethodProxy::CancelMethod() {
 void CMethodProxy::TakeWindow(Running running) {
     running_ = running;
     previousViewId_ = controller_.GetActiveViewId();
-    previousUserLevel_ = controller_.GetUserLevel();
     controller_.GetNavigationArea().Enable(false);
     controller_.GetActionArea().EnableAll(false);
     controller_.HideToolbar(true);
@@ -32,7 +32,7 @@ void CMethodProxy::TakeWindow(Running running) {
 // there.
 void CMethodProxy::GiveWindowBack() {
     page_ = nullptr;
-    controller_.SetUserLevel(previousUserLevel_);
+    controller_.RefreshAllViews();
     controller_.GetNavigationArea().Enable(true);
     controller_.GetActionArea().EnableAll(true);
     controller_.HideToolbar(false);
@@ -44,16 +44,26 @@ void CMethodProxy::GiveWindowBack() {
 }
 
 void CMethodProxy::ShowPage(const std::u16string& methodPage) {
-    page_ = LoadXmlDocument(methodPage);
-    if (!page_) return dtm_.CancelMethod();  // it would wait for ever; its end restores the window
-    CXMLUtilities::SetNodeValue(page_, u"//@viewId", CConversions::to_string(kViewId));
-    const std::u16string page = page_->xml();
+    controller_.CommitInput();
     controller_.RemoveView(kViewId);
-    controller_.SetLayout(page);
-    controller_.SetUserLevel(u"PlanningEngineer");
-    controller_.SetViewControlData(kViewId, page);
+    const IXMLDOMDocument2Ptr page = LoadXmlDocument(methodPage);
+    if (page)
+        LogErrors({}, u"CMethodProxy::ShowMethodDialog", [&] {
+            CXMLUtilities::SetNodeValue(page, u"//@viewId", CConversions::to_string(kViewId));
+            controller_.SetLayout(page->xml());
+        });
+    const IApplicationView* const view = controller_.GetView(kViewId);
+    if (!view) return dtm_.CancelMethod();  // it would wait for ever; its end restores the window
+    page_ = page;
+    SetAnswered(false);
+    controller_.SetViewControlData(kViewId, page->xml());
     controller_.ActivateView(kViewId);
-    if (const IApplicationView* const view = controller_.GetView(kViewId)) SetFocus(view->GetWindow());
+    SetFocus(view->GetWindow());
+}
+
+void CMethodProxy::SetAnswered(bool isAnswered) {
+    isAnswered_ = isAnswered;
+    controller_.RefreshAllViews();
 }
 
 bool CMethodProxy::OnNotification(ControlNotification kind, const std::u16string& data) {
@@ -111,10 +121,9 @@ void CMethodProxy::SetValue(const CValueEvent& event) {
 }
 
 void CMethodProxy::Answer(std::u16string_view clicked) {
-    if (!page_) return;
-    controller_.SetUserLevel(u"observer");  // until the next page, or the end
+    if (!page_ || isAnswered_) return;
     CXMLUtilities::SetNodeValue(page_, u"//@clicked", clicked);
-    dtm_.Respond(page_->xml());
+    SetAnswered(LogErrors({}, u"CMethodProxy::FilterEvent", [&] { dtm_.Respond(page_->xml()); }));
 }
 
 void CMethodProxy::EnableDialogOk(bool enable) {

@@ -18,10 +18,13 @@ class CMethodProxy {
     CMethodProxy(CUIController& controller, CDtmServices& dtm) : controller_(controller), dtm_(dtm) {}
 
     bool IsMethodRunning() const { return running_ != Running::None; }
+    // A page is for every user, but only until it is answered.
+    bool HasPage() const { return bool(page_); }
+    bool IsAnswered() const { return isAnswered_; }
     void StartMethod(std::u16string_view name);
     void BeginEditAction();  // the DTM has said that its pages will follow
     void CancelMethod();
-    // True: nobody else has to do anything about it. `isEnded` tells that the window is free again.
+    // True: nobody else has to do anything about it.
     bool OnNotification(ControlNotification kind, const std::u16string& data);
     bool FilterEvent(const UIEvent& event);
     void EnableDialogOk(bool enable);
@@ -35,6 +38,7 @@ class CMethodProxy {
     void TakeWindow(Running running);
     void GiveWindowBack();
     void ShowPage(const std::u16string& methodPage);
+    void SetAnswered(bool isAnswered);
     void SetValue(const CValueEvent& event);
     void Answer(std::u16string_view clicked);
 
@@ -42,7 +46,7 @@ class CMethodProxy {
     CDtmServices& dtm_;
     Running running_ = Running::None;
     IXMLDOMDocument2Ptr page_;  // as it goes back
+    bool isAnswered_ = false;
     int32_t previousViewId_ = -1;
-    std::u16string previousUserLevel_;
     bool isOutdated_ = false;
 };

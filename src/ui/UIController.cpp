@@ -95,13 +95,16 @@ void CUIController::MoveFocus(MSG& message) {
     const std::vector<HWND> groups = GetTabGroups();
     const auto group = std::ranges::find_if(
         groups, [&](HWND one) { return one == message.window || IsChild(one, message.window); });
-    if (group == groups.end()) return;
+    const bool isInNone = group == groups.end();  // as when a page went that had the focus
+    const HWND control = GetParent(splitter_);
+    if (isInNone && (groups.empty() || (message.window != control && !IsChild(control, message.window))))
+        return;
 
     const bool backwards = IsKeyPressed(VK_SHIFT);
-    if (message.window ==
-        GetNextDlgTabItem(*group, HWND::None, !backwards)) {  // the last one in this direction
-        const auto count = static_cast<size_t>(groups.size());
-        const size_t index = static_cast<size_t>(group - groups.begin());
+    if (isInNone || message.window == GetNextDlgTabItem(*group, HWND::None, !backwards)) {  // the last one
+        const size_t count = groups.size();
+        const size_t index =
+            isInNone ? (backwards ? 0 : count - 1) : static_cast<size_t>(group - groups.begin());
         const HWND next = groups[(index + (backwards ? count - 1 : 1)) % count];
         const HWND stop = GetNextDlgTabItem(next, HWND::None, backwards);
         SetFocus(stop);
@@ -187,6 +190,11 @@ void CUIController::ActivateView(int32_t viewId) {
     FireEvent(activated);
 }
 
+void CUIController::CommitInput() {
+    const IApplicationView* const view = GetActiveView();
+    if (view && IsChild(view->GetWindow(), GetFocus())) SetFocus(view->GetWindow());
+}
+
 void CUIController::SetViewControlData(int32_t viewId, std::u16string_view viewData) {
     if (IApplicationView* const view = GetView(viewId)) view->SetControlData(viewData);
 }
@@ -216,15 +224,12 @@ bool CUIController::IsEditable() const {
     return !editModel_ || editModel_->IsEditable();
 }
 
-void CUIController::SetUserLevel(std::u16string_view level) {
-    if (userLevel_ == level) return;
-    userLevel_ = level;
-    RefreshAllViews();
-}
-
 void CUIController::OnDtmInfo(const IXMLDOMNodePtr& info) {
     if (const auto value = SelectNodeValue(info, u"//@isPrivateDialogEnabled"); !value.empty())
         isPrivateDialogEnabled_ = value == u"1";
-    if (const auto level = SelectNodeValue(info, u"//@userLevel"); !level.empty()) SetUserLevel(level);
+    if (const auto level = SelectNodeValue(info, u"//@userLevel"); !level.empty() && level != userLevel_) {
+        userLevel_ = level;
+        RefreshAllViews();
+    }
     status_.OnDtmInfo(info);
 }

@@ -69,6 +69,7 @@ class CUIController {
     int32_t GetActiveViewId() const { return activeViewId_; }
     HWND GetHostWindow() const { return splitter_; }  // the parent of all views
     void ActivateView(int32_t viewId);                // asks the edit model for one that isn't there
+    void CommitInput();  // a field of the page that has the focus, as on leaving it
     void SetViewControlData(int32_t viewId, std::u16string_view viewData);
     void RefreshAllViews();   // whether their controls may be edited
     void RefreshViewState();  // the state of a view has changed
@@ -80,7 +81,6 @@ class CUIController {
     void SetDataSetLocked(bool isLocked) { isDataSetLocked_ = isLocked; }
     bool IsPrivateDialogEnabled() const { return isPrivateDialogEnabled_; }
     const std::u16string& GetUserLevel() const { return userLevel_; }
-    void SetUserLevel(std::u16string_view level);
     void OnDtmInfo(const IXMLDOMNodePtr& info);  // a DTMInfo element, with whatever has changed
 
   private:

@@ -82,6 +82,7 @@ void CNavigationArea::SetEntries(const IXMLDOMNodeListPtr& entries) {
     for (int32_t i = 0; i < entries->length(); ++i)
         AddEntry(entries->item(i), HTREEITEM::None);
     RefreshStates();
+    ExpandAll(true);
     if (wasSelected && !SelectView(viewId)) SelectFirst();
 }
 
@@ -129,7 +130,8 @@ bool CNavigationArea::OnSelectionChanging(const window::TreeNotification& change
         return entry == entries_.end() ? -1 : entry->second.viewId;
     };
     CViewChangingEvent event{viewOf(change.oldItem), viewOf(change.newItem)};
-    if (controller_.FireEvent(event) && !event.allow) return false;
+    controller_.FireEvent(event);
+    if (!event.allow) return false;
     if (event.newViewId != -1) controller_.ActivateView(event.newViewId);
     return true;
 }

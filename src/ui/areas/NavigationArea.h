@@ -24,9 +24,8 @@ class CNavigationArea : public CWindowImpl {
     // "Collapse" and "Expand", by the right mouse button.
     void OfferMenu() { hasMenu_ = true; }
 
-    // Builds the tree from Entry elements, and goes back to the view that was selected.
+    // Builds the tree from Entry elements, all of it open, and goes back to the view that was selected.
     void SetEntries(const IXMLDOMNodeListPtr& entries);
-    void ExpandAll(bool expand = true);
     bool HasView(int32_t viewId) const { return FindItem(viewId) != window::HTREEITEM::None; }
     bool SelectView(int32_t viewId);  // as the user would; false: no item shows it
     void SelectFirst();
@@ -42,6 +41,7 @@ class CNavigationArea : public CWindowImpl {
         ControlState state = ControlState::Normal;
     };
 
+    void ExpandAll(bool expand);
     void AddEntry(const IXMLDOMNodePtr& entry, window::HTREEITEM parent);
     window::HTREEITEM FindItem(int32_t viewId) const;
     ControlState RefreshState(window::HTREEITEM item);

@@ -1,0 +1,211 @@
+// What the real DTM never does: lacks interfaces, refuses calls, sends broken documents, or notifies at the
+// worst moment.
+#include "frame/ControlWindow.h"
+#include "ui/Engineer.h"
+#include "ui/MeddlingDtm.h"
+
+namespace {
+
+constexpr char16_t kCall[] = u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml'/>";
+
+class DifficultDtm : public Engineer {
+  protected:
+    void SetUp() override {
+        Engineer::SetUp();
+        dtm = MakeObject<MeddlingDtm>(site->GetDtm());
+    }
+    void TearDown() override {
+        EXPECT_TRUE(!control || Close());
+        Engineer::TearDown();
+    }
+    HWND GetWindow() const override { return window; }
+
+    bool OpenWith(std::u16string_view progId, const char16_t* call = kCall) {
+        control = window.Open(u"FV-101", progId);
+        VARIANT_BOOL result = VARIANT_TRUE;
+        EXPECT_EQ(control->Init(_bstr_t(u"difficult").GetBSTR(), _bstr_t(call).GetBSTR(),
+                                static_cast<IParameterAccess*>(dtm.Get()), &result),
+                  S_OK);
+        Settle();
+        return result == VARIANT_TRUE;
+    }
+    bool Close() {
+        VARIANT_BOOL result = VARIANT_FALSE;
+        EXPECT_EQ(control->PrepareToRelease(&result), S_OK);
+        if (result == VARIANT_TRUE) {
+            control = nullptr;
+            window.Destroy();
+        }
+        return result == VARIANT_TRUE;
+    }
+    void Notify(ControlNotification kind, std::u16string_view text = {}) const {
+        control.As<IUpdateUI>()->UpdateUI(static_cast<int32_t>(kind), _variant_t(text));
+    }
+
+    com_ptr<MeddlingDtm> dtm;
+    ControlWindow window{[] {}};
+    com_ptr<IDtmActiveXControl> control;
+};
+
+TEST_F(DifficultDtm, IsShownAsFarAsItHasInterfaces) {
+    const auto lacks = [&](std::initializer_list<GUID> missing) {
+        dtm->lacks = [missing = std::vector(missing)](const GUID& iid) {
+            return std::ranges::find(missing, iid) != missing.end();
+        };
+    };
+    for (const std::u16string_view progId : {ProgIds::OnlineUI, ProgIds::OfflineUI}) {
+        SCOPED_TRACE(text::ToUtf8(progId));
+        lacks({IDTMBaseServices::iid});
+        EXPECT_FALSE(OpenWith(progId));
+        EXPECT_TRUE(Close());
+        lacks({IParameterAccess::iid, IMethodInteraction::iid, IUserInteraction::iid});
+        EXPECT_TRUE(OpenWith(progId));
+        EXPECT_NE(FindText(u"Pravant HART"), HWND::None);
+        EXPECT_TRUE(IsStatusShown(u"Planning Engineer"));
+        EXPECT_TRUE(Close());
+        lacks({});
+        EXPECT_FALSE(OpenWith(progId, u"<FDT/>"));
+        EXPECT_TRUE(Close());
+        dtm->refused = {"RegisterActiveXControl"};
+        EXPECT_FALSE(OpenWith(progId));
+        EXPECT_TRUE(Close());
+        dtm->refused = {};
+    }
+}
+
+// No page of the actuator has a button for a method, so the torque's gets one.
+class DeviceMethod : public DifficultDtm {
+  protected:
+    void SetUp() override {
+        DifficultDtm::SetUp();
+        dtm->onDocument = [](std::u16string& document) {
+            constexpr std::u16string_view kEnd = u"</GenericView>";
+            const size_t end = document.find(kEnd);
+            if (end != std::u16string::npos)
+                document.insert(end, u"<FdtButtonControl tag='transmitter_loop_test' label='Loop test'/>");
+        };
+        ASSERT_TRUE(OpenWith(ProgIds::OnlineUI));
+        ChoosePage(u"Torque");
+    }
+    // Of the page that is shown; the window has some of the same name.
+    HWND FindButton(std::u16string_view text) {
+        return Find([&](const window::Window& one) {
+            return one.GetText() == text &&
+                   As<window::Window>(GetParent(one.GetHandle()))->GetClass() == u"ScrollView";
+        });
+    }
+};
+
+TEST_F(DeviceMethod, GoesPageByPageWhateverTheDtmTellsMeanwhile) {
+    user.Click(FindText(u"Loop test"));
+    Settle();
+    user.Click(FindButton(u"OK"));
+    user.Click(FindButton(u"OK"));  // answers no page that the user hasn't seen
+    Settle();
+    EXPECT_NE(FindText(u"Set the control loop to manual, then press OK."), HWND::None);
+    Notify(ControlNotification::DTMInfo, u"<DTMInfo languageChanged='1' userLevel='observer'/>");
+    Notify(ControlNotification::ValueChanged, u"44");
+    user.Click(FindButton(u"OK"));
+    Settle();
+    EXPECT_FALSE(Close());
+    Settle();
+    user.Press(VK_END);
+    user.Click(FindButton(u"OK"));
+    Settle();
+    user.Click(FindButton(u"OK"));
+    Settle();
+
+    EXPECT_TRUE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly()) << "an observer by now";
+    EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
+    EXPECT_TRUE(IsWindowEnabled(FindText(u"Cancel")));
+}
+
+TEST_F(DeviceMethod, IsCancelledWhenItsPageCantBeShown) {
+    for (const std::u16string_view page : {u"<MethodPage", u"<MethodPage/>", u"<MethodPage viewId='1'/>"}) {
+        user.Click(FindText(u"Loop test"));
+        Settle();
+        EXPECT_NE(FindButton(u"OK"), HWND::None);
+        Notify(ControlNotification::MethodPage, page);
+        Settle();
+        EXPECT_EQ(FindButton(u"OK"), HWND::None);
+        EXPECT_EQ(GetFocus(), FindText(u"Loop test"));
+    }
+}
+
+TEST_F(DifficultDtm, LosesNoEntryWhenItRefusesCalls) {
+    dtm->refused = {"SetEngineeringValue"};
+    ASSERT_TRUE(OpenWith(ProgIds::OfflineUI));
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"65");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"Unknown validation error");
+    dtm->refused = {"ManageEditSession 2"};
+    Enter(u"Closing torque", u"66");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is modified!");
+    user.Click(FindText(u"Apply"));
+    Settle();
+    EXPECT_TRUE(IsStatusShown(u"The changes could not be applied"));
+    site->onUserDialog = [](std::u16string_view) { return u"buttonYes"; };
+    ChoosePage(u"Alarms");
+    EXPECT_EQ(Read(u"Closing torque"), u"66");
+    EXPECT_FALSE(Close());
+    dtm->refused = {"AskQuestion"};
+    ChoosePage(u"Alarms");
+    EXPECT_EQ(Read(u"Closing torque"), u"66");
+    EXPECT_FALSE(Close());
+    dtm->refused = {};
+    EXPECT_TRUE(Close());
+    ASSERT_TRUE(OpenWith(ProgIds::OfflineUI));
+    ChoosePage(u"Torque");
+    EXPECT_EQ(Read(u"Closing torque"), u"66");
+}
+
+TEST_F(DifficultDtm, AndItsFrameMayCallAtAnyMoment) {
+    ASSERT_TRUE(OpenWith(ProgIds::OnlineUI));
+    ChoosePage(u"Torque");
+    int32_t closeRequests = 0;
+    dtm->onCall = [&](const std::string& call) {
+        closeRequests += call == "CloseRequest";
+        if (call != "SetEngineeringValue") return;
+        Notify(ControlNotification::ValueChanged, u"44");
+        EXPECT_FALSE(Close());
+    };
+    user.Click(FindValue(u"Closing torque"));
+    user.Press('A', {.control = true});
+    user.Type(u"65");
+    user.Run();
+    EXPECT_EQ(Read(u"Closing torque"), u"65");
+    EXPECT_GE(closeRequests, 1) << "it has been kept waiting";
+
+    dtm->onCall = [&](const std::string& call) {
+        if (call != "SetEngineeringValue") return;
+        window.Destroy();
+        control = nullptr;
+    };
+    user.Press(VK_BACK);
+    user.Type(u"4");
+    user.Run();
+    EXPECT_EQ(control, nullptr);
+}
+
+TEST_F(DifficultDtm, MaySendAnythingInsteadOfDocuments) {
+    std::u16string document;
+    dtm->onDocument = [&](std::u16string& sent) { sent = document; };
+    for (const std::u16string_view progId : {ProgIds::OnlineUI, ProgIds::OfflineUI}) {
+        for (const std::u16string_view broken :
+             {u"", u"<UILayoutDescription", u"<UILayoutDescription/>",
+              u"<a><NavigationArea><Entry/><Entry label='x' assignedApplicationViewId='-1'/></NavigationArea>"
+              u"<ApplicationArea><GenericView><FdtNumericControl controlId='x'/></GenericView>"
+              u"<TabbedContainer viewId='4294967295'/></ApplicationArea></a>"}) {
+            document = broken;
+            EXPECT_TRUE(OpenWith(progId));
+            for (int32_t kind : {1,   100,  110,  120,  130,  131,  140,  142,  151,  502,
+                                 503, 1600, 1601, 2000, 2001, 2002, 5000, 5001, 5002, -1})
+                for (const std::u16string_view text : {u"", u"-1", u"<", u"<DTMInfo/>"})
+                    Notify(static_cast<ControlNotification>(kind), text);
+            user.Run();
+            EXPECT_TRUE(Close());
+        }
+    }
+}
+
+}  // namespace
