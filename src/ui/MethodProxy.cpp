@@ -7,7 +7,9 @@
 #include "ui/XmlHelpers.h"
 
 void CMethodProxy::StartMethod(std::u16string_view name) {
-    if (IsMethodRunning() || !dtm_.ExecuteMethod(name)) return;
+    if (IsMethodRunning()) return;
+    controller_.CommitInput();
+    if (!dtm_.ExecuteMethod(name)) return;
     TakeWindow(Running::Method);
     controller_.ActivateView(0);
 }

@@ -63,6 +63,36 @@ TEST_F(OnlineControl, AsksBeforeAPageWithChangesIsLeft) {
     EXPECT_TRUE(answers.empty());
 }
 
+TEST_F(OnlineControl, IsUsedWithTheKeyboardAlone) {
+    const HWND tree = GetFocus();
+    for (int i = 0; i < 7; ++i)
+        user.Press(VK_DOWN);
+    Settle();
+    EXPECT_EQ(GetFocus(), tree);
+    user.Press(VK_TAB);
+    user.Press(VK_TAB);
+    user.Type(u"65");
+    Settle();
+    EXPECT_EQ(Read(u"Closing torque"), u"65") << DescribeWindows(site->GetControlWindow());
+    for (int i = 0; GetFocus() != FindText(u"Apply") && i < 30; ++i) {
+        user.Press(VK_TAB);
+        user.Run();
+    }
+    user.Press(VK_RETURN);
+    Settle();
+    EXPECT_EQ(ReadClosingTorque(), 65);
+    user.Press(VK_TAB);
+    user.Press(VK_TAB);
+    user.Run();
+    EXPECT_EQ(GetFocus(), tree);
+    user.Press(VK_TAB, {.shift = true});
+    user.Run();
+    EXPECT_EQ(GetFocus(), FindText(u"Cancel"));
+    user.Press(VK_RETURN);
+    Settle();
+    EXPECT_EQ(site->GetControlWindow(), HWND::None);
+}
+
 TEST_F(OnlineControl, TellsThatTheConnectionHasGoneAndComesBack) {
     ChoosePage(u"Torque");
     bench.channel->EndConnections();
