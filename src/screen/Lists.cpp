@@ -19,12 +19,22 @@ class DropDownList final : public QComboBox {
     std::function<void()> onOpen;
     std::function<void()> onClose;
 
-    void Open() { QComboBox::showPopup(); }
-    void Close() { QComboBox::hidePopup(); }
+    bool IsOpen() const { return isOpen_; }
+    void Open() {
+        isOpen_ = isVisible();
+        if (isOpen_) QComboBox::showPopup();
+    }
+    void Close() {
+        isOpen_ = false;
+        QComboBox::hidePopup();
+    }
 
-    // Only wishes of the user.
+    // Only wishes of the user, unless the field goes.
     void showPopup() override { onOpen(); }
-    void hidePopup() override { onClose(); }
+    void hidePopup() override { isVisible() && isEnabled() ? onClose() : Close(); }
+
+  private:
+    bool isOpen_ = false;
 };
 
 class ComboBoxView final : public ViewOf<ComboBox, DropDownList> {
@@ -57,11 +67,8 @@ class ComboBoxView final : public ViewOf<ComboBox, DropDownList> {
                 widget.setItemData(i, QSize(0, ToPixels(ComboBox::kFieldHeight)), Qt::SizeHintRole);
         }
         if (widget.currentIndex() != shown.GetCurSel()) widget.setCurrentIndex(shown.GetCurSel());
-        if (shown.IsDroppedDown() != isOpen_) {
-            isOpen_ = shown.IsDroppedDown();
-            isOpen_ ? Open(shown) : widget.Close();
-        }
-        if (isOpen_ && marked_ != shown.GetMarked()) {
+        if (shown.IsDroppedDown() != widget.IsOpen()) shown.IsDroppedDown() ? Open(shown) : widget.Close();
+        if (widget.IsOpen() && marked_ != shown.GetMarked()) {
             marked_ = shown.GetMarked();
             widget.view()->setCurrentIndex(widget.model()->index(marked_, 0));
         }
@@ -80,7 +87,6 @@ class ComboBoxView final : public ViewOf<ComboBox, DropDownList> {
     }
 
     std::vector<std::u16string> items_;
-    bool isOpen_ = false;
     int32_t marked_ = -1;
     const std::shared_ptr<int32_t> picked_ = std::make_shared<int32_t>(-1);
 };

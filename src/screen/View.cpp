@@ -66,7 +66,8 @@ void View::Show(window::Window& shown) {
         drawing_ = shown.GetDrawing();
         widget_->update();
     }
-    widget_->setEnabled(!shown.HasStyle(WS_DISABLED));
+    // With a window of the desktop its questions would be disabled, too.
+    if (shown.GetParent()) widget_->setEnabled(!shown.HasStyle(WS_DISABLED));
     widget_->setFocusPolicy(shown.HasStyle(WS_TABSTOP) ? Qt::TabFocus : Qt::NoFocus);
     widget_->setUpdatesEnabled(!shown.IsPaintLocked());
     ShowState(shown);

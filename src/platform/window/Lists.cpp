@@ -51,6 +51,7 @@ void ComboBox::Open() {
     isDroppedDown_ = true;
     marked_ = selected_;
     Touch();
+    if (GetDesktop()->GetFocus() != GetHandle()) Cancel();  // nothing else would ever close it
 }
 
 void ComboBox::Pick(int32_t index) {
