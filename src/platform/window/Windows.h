@@ -149,6 +149,8 @@ std::shared_ptr<Window> Find(HWND window);  // null for a stale one
 // The object behind the window. For a stale handle, or one of another class, it is one that nobody sees.
 template <class Control>
 std::shared_ptr<Control> As(HWND window) {
-    std::shared_ptr<Control> control = std::dynamic_pointer_cast<Control>(window::Find(window));
-    return control ? control : std::make_shared<Control>();
+    if (auto control = std::dynamic_pointer_cast<Control>(window::Find(window))) return control;
+    // Lives on for those who look through a part of it: for (const HWND child : As<Window>(w)->GetChildren())
+    static thread_local std::shared_ptr<Control> nobody;
+    return nobody = std::make_shared<Control>();
 }
