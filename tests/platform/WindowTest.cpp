@@ -85,9 +85,12 @@ TEST_F(Window, TypesNothingWithKeysThatSomebodyTook) {
     a.SubclassWindow(Add(u"EDIT"));
     SetFocus(a);
     TakeSeen();
-    const auto hook = std::make_unique<MessageHook>([](MSG& message) {
+    std::unique_ptr<MessageHook> later;
+    const MessageHook hook([&](MSG& message) {
+        later.reset();
         if (message.message == WM_KEYDOWN && message.wParam == 'X') message.message = 0;
     });
+    later = std::make_unique<MessageHook>([](MSG&) { ADD_FAILURE() << "It is gone."; });
     user.Press('X');
     user.Press('Y');
     user.Press('V', {.control = true});
@@ -132,6 +135,33 @@ TEST_F(Window, FollowsAHandlerThatMovesTheFocusOn) {
     EXPECT_EQ(GetFocus(), HWND(a));
     EXPECT_THAT(seen, ElementsAre("a-focus", "a+focus"));
     a.on = nullptr;
+}
+
+TEST_F(Window, KeepsTheFocusAsLongAsItCan) {
+    a.SubclassWindow(Add(u"EDIT"));
+    SetFocus(a);
+    TakeSeen();
+    ShowWindow(a, false);
+    ShowWindow(a, true);
+    user.Run();
+    EXPECT_THAT(seen, IsEmpty());
+    EnableWindow(a, false);
+    user.Run();
+    EXPECT_EQ(GetFocus(), HWND(top));
+    EnableWindow(a, true);
+    SetFocus(a);
+
+    // Another program is active for a while. Waits that drop what the user does still notice it.
+    const auto pump = [] {
+        for (MSG message; PeekMessage(message);)
+            if (!message.input) DispatchMessage(message);
+    };
+    window::Desktop::OfThread().Activate(HWND::None);
+    pump();
+    EXPECT_EQ(GetFocus(), HWND::None);
+    window::Desktop::OfThread().Activate(top);
+    pump();
+    EXPECT_EQ(GetFocus(), HWND(a));
 }
 
 TEST_F(Window, LosesTheFocusFirstWhenItEndsAndNeverGetsItBack) {
@@ -206,6 +236,9 @@ TEST_F(Window, AsksTheUserAndGoesOnWithTheAnswer) {
     user.Run();
     EXPECT_EQ(answer, 6);
     EXPECT_EQ(GetFocus(), button);
+    // The key that answered is let go only now.
+    window::Desktop::OfThread().Append(window::KeyPress{VK_SPACE, u" ", false});
+    user.Run();
     EXPECT_THAT(seen, ElementsAre("top7 tells 0"));
 }
 

@@ -4,7 +4,7 @@
 // WM_TIMER. A key finds its window when it is taken out: it goes where the focus went.
 #pragma once
 
-#include <array>
+#include <chrono>
 #include <deque>
 #include <map>
 #include <unordered_map>

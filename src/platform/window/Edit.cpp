@@ -203,7 +203,8 @@ void AddressBox::OnResized() {
 }
 
 LRESULT AddressField::HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam) {
-    if (message != WM_CHAR || wParam == VK_BACK) return Edit::HandleMessage(message, wParam, lParam);
+    if (message != WM_CHAR || wParam == VK_BACK || !GetParent())
+        return Edit::HandleMessage(message, wParam, lParam);
     AddressBox& box = static_cast<AddressBox&>(*GetParent());
     const bool isDigit = wParam >= '0' && wParam <= '9';
     if (wParam == '.' && !GetText().empty()) box.GoOn(*this);

@@ -40,9 +40,9 @@ Rect ComboBox::AdjustPlace(const Rect& wanted) {
 void ComboBox::Open() {
     if (isDroppedDown_ || isOpening_) return;
     isOpening_ = true;
-    const bool isThere = Notify(CBN_DROPDOWN);
+    Notify(CBN_DROPDOWN);
     isOpening_ = false;
-    if (!isThere) return;
+    if (!IsUsable()) return;
     ControlColors colors;
     Send(WM_CTLCOLORLISTBOX, reinterpret_cast<WPARAM>(&colors), static_cast<LPARAM>(GetHandle()));
     if (GetHandle() == HWND::None) return;

@@ -65,7 +65,8 @@ LRESULT Splitter::HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam) 
             if (GetBar().Contains({x, 0})) draggedTo_ = GetBar().x;
             return 0;
         case WM_MOUSEMOVE:
-            if (IsDragged()) draggedTo_ = std::clamp(x, 0, std::max(GetPlace().width - kBarWidth, 0));
+            if (!IsDragged()) return 0;
+            draggedTo_ = std::clamp(x, 0, std::max(GetPlace().width - kBarWidth, 0));
             Touch();
             return 0;
         case WM_LBUTTONUP:

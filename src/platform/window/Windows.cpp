@@ -334,7 +334,11 @@ void Describe(const Window& window, HWND focused, size_t depth, std::string& tex
     if (window.GetId() != 0) text += " #" + number(window.GetId());
     text += " " + number(place.x) + "," + number(place.y) + " " + number(place.width) + "x" +
             number(place.height);
-    if (!window.GetText().empty()) text += " \"" + text::ToUtf8(window.GetText()) + "\"";
+    const auto* const edit = dynamic_cast<const Edit*>(&window);
+    if (edit && edit->IsPassword())
+        text += " \"***\"";
+    else if (!window.GetText().empty())
+        text += " \"" + text::ToUtf8(window.GetText()) + "\"";
     if (const std::string state = window.DescribeState(); !state.empty()) text += " [" + state + "]";
     if (!window.HasStyle(WS_VISIBLE)) text += " hidden";
     if (window.HasStyle(WS_DISABLED)) text += " disabled";
