@@ -80,14 +80,14 @@ void Gallery::FillTree() {
         images->Add(GetIcon(icon));
     tree.SetImages(images);
     using window::HTREEITEM;
-    const HTREEITEM device = tree.InsertItem(u"Valve actuator", HTREEITEM::None, nullptr, 0);
-    const HTREEITEM settings = tree.InsertItem(u"Settings", HTREEITEM::None, nullptr, 1);
+    const HTREEITEM device = tree.InsertItem(u"Valve actuator", HTREEITEM::None, 0);
+    const HTREEITEM settings = tree.InsertItem(u"Settings", HTREEITEM::None, 1);
     pages_ = {device,
-              tree.InsertItem(u"Identification", device, nullptr, 2),
-              tree.InsertItem(u"Position & torque", device, nullptr, 3),
+              tree.InsertItem(u"Identification", device, 2),
+              tree.InsertItem(u"Position & torque", device, 3),
               settings,
-              tree.InsertItem(u"End positions", settings, nullptr, 4),
-              tree.InsertItem(u"Breakout torque in direction OPEN", settings, nullptr, 4)};
+              tree.InsertItem(u"End positions", settings, 4),
+              tree.InsertItem(u"Breakout torque in direction OPEN", settings, 4)};
     tree.Expand(device, true);
     tree.Expand(settings, true);
     tree.Select(pages_[2]);

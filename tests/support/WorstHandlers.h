@@ -37,7 +37,7 @@ class Worst {
         if (depth_ == 8) return;
         ++depth_;
         const HWND victim = PickWindow();
-        switch (Roll(10)) {
+        switch (Roll(9)) {
             case 0:
                 if (victim != top || Roll(20) == 0) DestroyWindow(victim);
                 break;
@@ -51,7 +51,7 @@ class Worst {
                 TrackPopupMenu(victim, {{1, u"Item"}}, {});
                 break;
             case 4:
-                EnableWindow(victim, Roll(3) != 0);
+                if (victim != top) EnableWindow(victim, Roll(3) != 0);
                 break;
             case 5:
                 ShowWindow(victim, Roll(3) != 0);
@@ -61,9 +61,6 @@ class Worst {
                 break;
             case 7:
                 MoveWindow(victim, {Roll(50), 0, 40 + Roll(300), Roll(90)});
-                break;
-            case 8:
-                UpdateWindow(victim);
                 break;
             default:
                 for (MSG message; PeekMessage(message, GetQueueEnd());)  // as a wait that drops input

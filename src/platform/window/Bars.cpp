@@ -23,11 +23,6 @@ void Toolbar::Add(const ToolButton& button) {
     Touch();
 }
 
-bool Toolbar::Remove(uint32_t id) {
-    Touch();
-    return id != 0 && std::erase_if(buttons_, [&](const ToolButton& button) { return button.id == id; }) > 0;
-}
-
 void Toolbar::EnableButton(uint32_t id, bool enable) {
     if (ToolButton* const button = Find(id)) button->isEnabled = enable;
     Touch();
@@ -109,22 +104,6 @@ std::string StatusBar::DescribeState() const {
         state += "| " + text::ToUtf8(pane.text) + (pane.icon ? "*" : "") +
                  (pane.tip.empty() ? "" : "(" + text::ToUtf8(pane.tip) + ")");
     return state;
-}
-
-// ---- tips
-
-void Tooltip::SetTool(HWND window, std::u16string_view text) {
-    tools_[window] = text;
-    As<Window>(window)->SetTip(text);
-}
-
-void Tooltip::RemoveTool(HWND window) {
-    if (tools_.erase(window) > 0) As<Window>(window)->SetTip({});
-}
-
-void Tooltip::Relay(const MSG& message) {
-    const auto tool = tools_.find(message.window);
-    if (tool != tools_.end()) As<Window>(message.window)->SetTip(tool->second);
 }
 
 }  // namespace window

@@ -1,7 +1,5 @@
-// "ToolbarWindow32", "msctls_statusbar32" and "tooltips_class32".
+// "ToolbarWindow32" and "msctls_statusbar32".
 #pragma once
-
-#include <map>
 
 #include "platform/window/Window.h"
 
@@ -26,7 +24,6 @@ class Toolbar final : public Window {
     static constexpr int32_t kHeight = 28;
 
     void Add(const ToolButton& button);
-    bool Remove(uint32_t id);
     void EnableButton(uint32_t id, bool enable);
     void CheckButton(uint32_t id, bool isChecked);
     const ToolButton* GetButton(uint32_t id) const;  // null: there is none
@@ -79,17 +76,6 @@ class StatusBar final : public Window {
 
   private:
     std::vector<StatusPane> panes_;
-};
-
-// One tool for each window. It is shown while a mouse message in that window has been relayed.
-class Tooltip final : public Window {
-  public:
-    void SetTool(HWND window, std::u16string_view text);
-    void RemoveTool(HWND window);
-    void Relay(const MSG& message);
-
-  private:
-    std::map<HWND, std::u16string> tools_;
 };
 
 }  // namespace window

@@ -12,7 +12,7 @@ inline constexpr uint32_t WM_DESTROY = 0x0002;
 inline constexpr uint32_t WM_SIZE = 0x0005;
 inline constexpr uint32_t WM_SETFOCUS = 0x0007;   // wParam: the window that had it
 inline constexpr uint32_t WM_KILLFOCUS = 0x0008;  // wParam: the window that gets it
-inline constexpr uint32_t WM_PAINT = 0x000F;      // wParam: a Painter, as in the next and in WM_PRINT
+inline constexpr uint32_t WM_PAINT = 0x000F;      // wParam: a Painter, as in the next
 inline constexpr uint32_t WM_ERASEBKGND = 0x0014;
 inline constexpr uint32_t WM_SETCURSOR = 0x0020;
 inline constexpr uint32_t WM_WINDOWPOSCHANGED = 0x0047;
@@ -24,8 +24,8 @@ inline constexpr uint32_t WM_KEYUP = 0x0101;
 inline constexpr uint32_t WM_CHAR = 0x0102;
 inline constexpr uint32_t WM_KEYLAST = 0x0108;
 inline constexpr uint32_t WM_INITDIALOG = 0x0110;
-inline constexpr uint32_t WM_COMMAND =
-    0x0111;  // wParam: id and notification; lParam: the window, if one sent it
+// wParam: id and notification; lParam: the window, if one sent it.
+inline constexpr uint32_t WM_COMMAND = 0x0111;
 // lParam: the window that asks; wParam: its ControlColors.
 inline constexpr uint32_t WM_CTLCOLOREDIT = 0x0133;
 inline constexpr uint32_t WM_CTLCOLORLISTBOX = 0x0134;
@@ -43,9 +43,6 @@ inline constexpr uint32_t WM_MOUSEWHEEL = 0x020A;  // wParam: 120 for each notch
 inline constexpr uint32_t WM_CUT = 0x0300;
 inline constexpr uint32_t WM_COPY = 0x0301;
 inline constexpr uint32_t WM_PASTE = 0x0302;
-inline constexpr uint32_t WM_CLEAR = 0x0303;
-inline constexpr uint32_t WM_PRINT = 0x0317;
-inline constexpr uint32_t WM_PRINTCLIENT = 0x0318;
 
 // What a parent gets from a child and sends back to it: the number of the message plus this.
 inline constexpr uint32_t OCM__BASE = 0x2000;
@@ -92,23 +89,17 @@ inline constexpr int32_t DTN_DATETIMECHANGE = -759;
 
 // ---- styles
 
-inline constexpr uint32_t WS_POPUP = 0x80000000;
 inline constexpr uint32_t WS_CHILD = 0x40000000;
 inline constexpr uint32_t WS_VISIBLE = 0x10000000;
 inline constexpr uint32_t WS_DISABLED = 0x08000000;
-inline constexpr uint32_t WS_CLIPSIBLINGS = 0x04000000;  // nothing is ever drawn over siblings or children
-inline constexpr uint32_t WS_CLIPCHILDREN = 0x02000000;
-inline constexpr uint32_t WS_VSCROLL = 0x00200000;
 inline constexpr uint32_t WS_GROUP = 0x00020000;
 inline constexpr uint32_t WS_TABSTOP = 0x00010000;
 inline constexpr uint32_t WS_OVERLAPPEDWINDOW = 0x00CF0000;  // title, borders, buttons
-inline constexpr uint32_t WS_EX_TRANSPARENT = 0x00000020;
 inline constexpr uint32_t WS_EX_CLIENTEDGE = 0x00000200;
 inline constexpr uint32_t WS_EX_CONTROLPARENT = 0x00010000;
 
 inline constexpr uint32_t SS_RIGHT = 0x0002;
 inline constexpr uint32_t SS_ICON = 0x0003;
-inline constexpr uint32_t SS_BITMAP = 0x000E;
 inline constexpr uint32_t SS_ETCHEDVERT = 0x0011;
 inline constexpr uint32_t SS_TYPEMASK = 0x001F;
 inline constexpr uint32_t SS_NOPREFIX = 0x0080;
@@ -121,9 +112,6 @@ inline constexpr uint32_t BS_DEFPUSHBUTTON = 0x0001;
 inline constexpr uint32_t BS_AUTOCHECKBOX = 0x0003;
 inline constexpr uint32_t BS_AUTORADIOBUTTON = 0x0009;
 inline constexpr uint32_t BS_TYPEMASK = 0x000F;
-inline constexpr uint32_t BS_LEFTTEXT = 0x0020;
-inline constexpr uint32_t BS_ICON = 0x0040;
-inline constexpr uint32_t BS_BITMAP = 0x0080;
 
 inline constexpr uint32_t ES_UPPERCASE = 0x0008;
 inline constexpr uint32_t ES_PASSWORD = 0x0020;
@@ -132,7 +120,6 @@ inline constexpr uint32_t ES_READONLY = 0x0800;
 inline constexpr uint32_t CBS_DROPDOWNLIST = 0x0003;
 inline constexpr uint32_t PBS_SMOOTH = 0x0001;
 inline constexpr uint32_t PBS_VERTICAL = 0x0004;
-inline constexpr uint32_t TTS_BALLOON = 0x0040;
 inline constexpr uint32_t TVS_HASBUTTONS = 0x0001;
 inline constexpr uint32_t TVS_HASLINES = 0x0002;
 inline constexpr uint32_t TVS_LINESATROOT = 0x0004;

@@ -40,7 +40,6 @@ const std::map<std::u16string_view, Maker>& Classes() {
         {u"ToolbarWindow32", MakeOne<Toolbar>},
         {u"msctls_statusbar32", MakeOne<StatusBar>},
         {u"msctls_progress32", MakeOne<ProgressBar>},
-        {u"tooltips_class32", MakeOne<Tooltip>},
         {u"Splitter", MakeOne<Splitter>},
         {u"ScrollView", MakeOne<ScrollView>},
         {u"ControlHost", MakeOne<ControlHost>},

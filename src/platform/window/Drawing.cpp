@@ -91,15 +91,6 @@ COLORREF Picture::GetPixel(Point position) const {
                                           static_cast<size_t>(position.x)]);
 }
 
-Picture Picture::WithColorReplaced(COLORREF from, COLORREF to) const {
-    if (!pixels_) return *this;
-    const auto pixels = std::make_shared<Pixels>(*pixels_);
-    std::ranges::replace(pixels->colors, 0xFF000000 | SwapRedAndBlue(from), 0xFF000000 | SwapRedAndBlue(to));
-    Picture changed = *this;
-    changed.pixels_ = pixels;
-    return changed;
-}
-
 Icon LoadIcon(std::u16string_view path, Size size) {
     files::FileContent file = files::ReadFile(path);
     if (file.error != files::ERROR_SUCCESS || file.bytes.find("<svg") == std::string::npos) return {};
@@ -116,12 +107,6 @@ int32_t ImageList::Add(const Icon& icon) {
     if (!icon) return -1;
     icons_.push_back(icon);
     return GetCount() - 1;
-}
-
-int32_t ImageList::Replace(int32_t index, const Icon& icon) {
-    if (!icon || index < 0 || index >= GetCount()) return -1;
-    icons_[static_cast<size_t>(index)] = icon;
-    return index;
 }
 
 Icon ImageList::GetAt(int32_t index) const {

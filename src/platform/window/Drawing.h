@@ -51,7 +51,6 @@ class Picture {
     Size GetSize() const { return size_; }
     Picture Scaled(Size size) const;          // it keeps its pixels, and so stays sharp on a fine screen
     COLORREF GetPixel(Point position) const;  // of the original; black outside
-    Picture WithColorReplaced(COLORREF from, COLORREF to) const;
 
     struct Pixels {
         Size size;
@@ -81,7 +80,6 @@ Size GetSize(const Image& image);
 class ImageList {
   public:
     int32_t Add(const Icon& icon);  // -1 for a null one
-    int32_t Replace(int32_t index, const Icon& icon);
     void Clear() { icons_.clear(); }
     int32_t GetCount() const { return static_cast<int32_t>(icons_.size()); }
     Icon GetAt(int32_t index) const;  // null outside
@@ -116,7 +114,7 @@ struct DrawnPicture {
 };
 using Drawing = std::vector<std::variant<DrawnArea, DrawnLine, DrawnText, DrawnPicture>>;
 
-// Comes along with WM_PAINT, WM_ERASEBKGND and WM_PRINT, in the window's client coordinates.
+// Comes along with WM_PAINT and WM_ERASEBKGND, in the window's client coordinates.
 class Painter {
   public:
     static Painter& From(uintptr_t wParam) { return *reinterpret_cast<Painter*>(wParam); }

@@ -126,9 +126,6 @@ LRESULT Edit::HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam) {
             Copy();
             if (message == WM_CUT && !IsPassword()) ReplaceSelection({});
             return 0;
-        case WM_CLEAR:
-            ReplaceSelection({});
-            return 0;
         case WM_KEYDOWN:
             if (wParam == VK_F1) break;
             if (wParam == VK_APPS) {

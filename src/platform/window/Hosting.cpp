@@ -81,11 +81,6 @@ HRESULT DialogControl::Close() {
     return S_OK;
 }
 
-HRESULT DialogControl::GetExtent(Size* extent) {
-    *extent = extent_;
-    return S_OK;
-}
-
 HRESULT DialogControl::GetWindow(HWND* window) {
     *window = *this;
     return *window == HWND::None ? E_FAIL : S_OK;

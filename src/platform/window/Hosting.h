@@ -19,7 +19,6 @@ struct IOleObject : IUnknown {
     // Makes the control's window, as a child of the host's.
     virtual HRESULT DoVerb(int32_t verb, HWND parent, const Rect& place) = 0;
     virtual HRESULT Close() = 0;
-    virtual HRESULT GetExtent(Size* extent) = 0;  // that it would like to have, in 0.01 mm
 };
 inline constexpr int32_t OLEIVERB_INPLACEACTIVATE = -5;
 
@@ -45,7 +44,6 @@ class DialogControl : public ComObject<IOleObject, IOleInPlaceObject, IPersistSt
 
     HRESULT DoVerb(int32_t verb, HWND parent, const Rect& place) override;
     HRESULT Close() override;
-    HRESULT GetExtent(Size* extent) override;
     HRESULT GetWindow(HWND* window) override;
     HRESULT SetObjectRects(const Rect& place) override;
     HRESULT GetClassID(GUID* classId) override;
@@ -62,5 +60,5 @@ class DialogControl : public ComObject<IOleObject, IOleInPlaceObject, IPersistSt
   private:
     const GUID classId_;
     const DialogTemplate dialog_;
-    Size extent_;
+    Size extent_;  // that it would like to have, in 0.01 mm
 };

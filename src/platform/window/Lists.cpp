@@ -128,12 +128,12 @@ std::string ComboBox::DescribeState() const {
 
 // ---- trees
 
-HTREEITEM TreeView::InsertItem(std::u16string_view text, HTREEITEM parent, void* data, int32_t image) {
+HTREEITEM TreeView::InsertItem(std::u16string_view text, HTREEITEM parent, int32_t image) {
     const auto above = items_.find(parent);
     if (parent != HTREEITEM::None && above == items_.end()) return HTREEITEM::None;
     const HTREEITEM item{++last_};
     (above == items_.end() ? roots_ : above->second.children).push_back(item);
-    items_[item] = {std::u16string(text), image, data, parent, {}, false};
+    items_[item] = {std::u16string(text), image, parent, {}, false};
     Touch();
     return item;
 }
@@ -141,12 +141,6 @@ HTREEITEM TreeView::InsertItem(std::u16string_view text, HTREEITEM parent, void*
 const TreeItem* TreeView::GetItem(HTREEITEM item) const {
     const auto found = items_.find(item);
     return found == items_.end() ? nullptr : &found->second;
-}
-
-const std::vector<HTREEITEM>& TreeView::GetSiblings(HTREEITEM item) const {
-    const TreeItem* const found = GetItem(item);
-    const TreeItem* const above = found ? GetItem(found->parent) : nullptr;
-    return above ? above->children : roots_;
 }
 
 void TreeView::Remove(HTREEITEM item) {

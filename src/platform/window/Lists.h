@@ -56,7 +56,6 @@ enum class HTREEITEM : uint64_t { None = 0 };
 struct TreeItem {
     std::u16string text;
     int32_t image = -1;  // of the tree's image list
-    void* data = nullptr;
     HTREEITEM parent = HTREEITEM::None;
     std::vector<HTREEITEM> children;
     bool isExpanded = false;
@@ -71,13 +70,11 @@ class TreeView final : public Window {
   public:
     static constexpr int32_t kRowHeight = 22;
 
-    HTREEITEM InsertItem(std::u16string_view text, HTREEITEM parent, void* data = nullptr,
-                         int32_t image = -1);
+    HTREEITEM InsertItem(std::u16string_view text, HTREEITEM parent, int32_t image = -1);
     void DeleteItem(HTREEITEM item);  // with all below it
     void DeleteAllItems();
     const TreeItem* GetItem(HTREEITEM item) const;  // null: there is none
     const std::vector<HTREEITEM>& GetRoots() const { return roots_; }
-    const std::vector<HTREEITEM>& GetSiblings(HTREEITEM item) const;  // itself included
     void SetItemImage(HTREEITEM item, int32_t image);
     void SetImages(std::shared_ptr<const ImageList> images);  // null: none are shown
     const ImageList* GetImages() const { return images_.get(); }

@@ -106,15 +106,6 @@ void Window::LockPainting(bool lock) {
     Touch();
 }
 
-void Window::PutBehind(const Window* sibling) {
-    if (!parent_ || sibling == this) return;
-    auto& siblings = parent_->children_;
-    std::erase(siblings, this);
-    const auto before = std::ranges::find(siblings, sibling);
-    siblings.insert(before == siblings.end() ? siblings.begin() : before + 1, this);
-    parent_->Touch();
-}
-
 LRESULT Window::Send(uint32_t message, WPARAM wParam, LPARAM lParam) {
     return SendBehind(nullptr, message, wParam, lParam);
 }
@@ -295,18 +286,11 @@ void ProgressBar::SetRange(int32_t minimum, int32_t maximum) {
     minimum_ = minimum;
     maximum_ = maximum;
     SetPosition(position_);
+}
+
+void ProgressBar::SetPosition(int32_t position) {
+    position_ = std::clamp(position, minimum_, std::max(minimum_, maximum_));
     Touch();
-}
-
-int32_t ProgressBar::SetPosition(int32_t position) {
-    const int32_t before =
-        std::exchange(position_, std::clamp(position, minimum_, std::max(minimum_, maximum_)));
-    if (position_ != before) Touch();
-    return before;
-}
-
-int32_t ProgressBar::SetStep(int32_t step) {
-    return std::exchange(step_, step);
 }
 
 DatePicker::DatePicker() : date_(SystemClock().GetLocalTime()) {}

@@ -73,9 +73,7 @@ class Window : public std::enable_shared_from_this<Window> {
     void SetHelpId(uint32_t id) { helpId_ = id; }
     void SetTip(std::u16string_view text);
     void LockPainting(bool lock);
-    void PutBehind(const Window* sibling);  // null: before all
     void Invalidate();
-    bool IsInvalid() const { return isInvalid_; }
 
     // Through the maps and the class.
     LRESULT Send(uint32_t message, WPARAM wParam = 0, LPARAM lParam = 0);
@@ -185,9 +183,7 @@ class Button final : public Window {
 class ProgressBar final : public Window {
   public:
     void SetRange(int32_t minimum, int32_t maximum);
-    int32_t SetPosition(int32_t position);  // these answer the value before
-    int32_t Advance(int32_t delta) { return SetPosition(position_ + delta); }
-    int32_t SetStep(int32_t step);
+    void SetPosition(int32_t position);
     int32_t GetMinimum() const { return minimum_; }
     int32_t GetMaximum() const { return maximum_; }
     int32_t GetPosition() const { return position_; }
@@ -198,7 +194,6 @@ class ProgressBar final : public Window {
     int32_t minimum_ = 0;
     int32_t maximum_ = 100;
     int32_t position_ = 0;
-    int32_t step_ = 10;
 };
 
 class DatePicker final : public Window {

@@ -47,9 +47,6 @@ HWND CWindowImpl::CreateDialog(const DialogTemplate& dialog, HWND parent, std::u
     Destroy();
     Attach(*made);
     isCreated_ = true;
-    for (const DialogItem& item : dialog.items)
-        CreateWindow({item.windowClass, window_, ToUnits(item.units), item.style | WS_CHILD | WS_VISIBLE, 0,
-                      item.id, item.text});
     return desktop.Begin(*made, WM_INITDIALOG);
 }
 

@@ -13,23 +13,14 @@
 #pragma once
 
 #include <memory>
-#include <span>
 
 #include "platform/window/Windows.h"
 
-struct DialogItem {
-    std::u16string_view windowClass;
-    uint32_t id;
-    Rect units;
-    uint32_t style;
-    std::u16string_view text = {};
-};
 // A dialog is a child made from a template, in dialog units: 6/4 wide, 13/8 high.
 struct DialogTemplate {
     Size units;
     uint32_t style;
     uint32_t exStyle;
-    std::span<const DialogItem> items = {};
 };
 
 Rect ToUnits(const Rect& dialogUnits);

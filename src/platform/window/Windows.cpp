@@ -48,10 +48,6 @@ uint32_t GetDlgCtrlID(HWND window) {
     return As<Window>(window)->GetId();
 }
 
-void SetWindowBehind(HWND window, HWND sibling) {
-    As<Window>(window)->PutBehind(window::Find(sibling).get());
-}
-
 Rect GetWindowRect(HWND window) {
     return As<Window>(window)->GetScreenRect();
 }
@@ -191,11 +187,6 @@ bool IsDialogMessage(HWND window, const MSG& message) {
 
 void InvalidateRect(HWND window) {
     As<Window>(window)->Invalidate();
-}
-
-void UpdateWindow(HWND window) {
-    const auto updated = window::Find(window);
-    if (updated && updated->IsInvalid() && updated->IsVisible()) updated->Paint();
 }
 
 void SetTimer(HWND window, uint32_t id, uint32_t milliseconds) {

@@ -35,7 +35,6 @@ bool IsChild(HWND parent, HWND window);  // at any depth; a window isn't its own
 std::vector<HWND> GetChildren(HWND window);
 HWND GetDlgItem(HWND window, uint32_t id);  // among the children
 uint32_t GetDlgCtrlID(HWND window);
-void SetWindowBehind(HWND window, HWND sibling);  // in the order of drawing and of Tab; None: before all
 
 Rect GetWindowRect(HWND window);  // on the screen
 Rect GetPlace(HWND window);       // in the parent's client coordinates
@@ -68,7 +67,6 @@ HWND GetNextDlgTabItem(HWND window, HWND from, bool backwards);  // the window i
 bool IsDialogMessage(HWND window, const MSG& message);           // true: it was Tab, and has been handled
 
 void InvalidateRect(HWND window);  // WM_PAINT comes when nothing more urgent waits
-void UpdateWindow(HWND window);    // or at once
 
 // A new period replaces the old one; never more than one WM_TIMER waits.
 void SetTimer(HWND window, uint32_t id, uint32_t milliseconds);

@@ -88,8 +88,7 @@ void CNavigationArea::SetEntries(const IXMLDOMNodeListPtr& entries) {
 
 void CNavigationArea::AddEntry(const IXMLDOMNodePtr& entry, HTREEITEM parent) {
     const std::u16string viewId = SelectNodeValue(entry, u"./@assignedApplicationViewId");
-    const HTREEITEM item =
-        As<TreeView>(*this)->InsertItem(SelectNodeValue(entry, u"./@label"), parent, nullptr, 0);
+    const HTREEITEM item = As<TreeView>(*this)->InsertItem(SelectNodeValue(entry, u"./@label"), parent, 0);
     entries_[item] = {static_cast<int32_t>(StringToULong(viewId)), SelectNodeValue(entry, u"./@tag"),
                       ControlState::Normal};
     const IXMLDOMNodeListPtr children = entry->selectNodes(u"./Entry");
