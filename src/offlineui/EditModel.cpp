@@ -64,7 +64,15 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
 }
 
 void CEditModel::RefreshActiveView(bool) {
-    const IApplicationView* const view = controller_.GetActiveView();
+    RefreshView(controller_.GetActiveView());
+}
+
+// The tree marks the page before, too, and the entry may have changed what that one shows.
+void CEditModel::OnValueSet(const CValueEvent&) {
+    if (viewHistory_.size() > 1) RefreshView(controller_.GetView(viewHistory_[1]));
+}
+
+void CEditModel::RefreshView(const IApplicationView* view) {
     if (view && dtm_.HasParameterAccess())
         controller_.SetViewControlData(view->GetViewId(), dtm_.GetViewData(view->BuildControlList()));
 }
@@ -93,8 +101,7 @@ void CEditModel::OnViewSelected() {
     if (methods_.IsMethodRunning()) return;
     EnableCommands(!isTransferring_);
     if (!isTransferring_)
-        EnableOkAndApply(controller_.GetNavigationArea().GetHighestRootState() == ControlState::Modified &&
-                         controller_.GetUserLevel() != u"observer");
+        EnableOkAndApply(controller_.GetNavigationArea().GetHighestRootState() == ControlState::Modified);
 }
 
 bool CEditModel::ApplyChanges() {

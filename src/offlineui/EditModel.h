@@ -20,9 +20,11 @@ class CEditModel final : public CEditModelBase {
     bool ApplyChanges() override;
     bool HandleAction(const CActionEvent& event) override;
     void RefreshActiveView(bool reads = false) override;
+    void OnValueSet(const CValueEvent& event) override;
 
   private:
     EditSource GetEditSource() const;
+    void RefreshView(const IApplicationView* view);
     void EnableCommands(bool enable);
     bool IsModified() const;
 

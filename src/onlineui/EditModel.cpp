@@ -43,20 +43,22 @@ void CEditModel::Start() {
     controller_.GetNavigationArea().OfferMenu();
     SetupAreas(EditSource::Device);
     if (!dtm_.HasParameterAccess()) return;
-    if (const IXMLDOMDocument2Ptr info = LoadXmlDocument(dtm_.GetDtmInfo()))
-        OnStateChanged(SelectNodeValue(info, u"//@state"));
+    const IXMLDOMDocument2Ptr info = LoadXmlDocument(dtm_.GetDtmInfo());
+    const std::u16string state = info ? SelectNodeValue(info, u"//@state") : u"";
+    OnStateChanged(state);
     controller_.SetLayout(dtm_.GetLayout());
-    StartChecks();
+    StartChecks(state == u"CommunicationSet" || state == u"GoingOnline" || state == u"Online");
     controller_.RefreshViewState();
 }
 
-void CEditModel::StartChecks() {
+void CEditModel::StartChecks(bool isConnected) {
     const auto isNeeded = [&](std::u16string_view item) {
         const std::u16string answer = dtm_.GetItem(item);
         return answer.empty() || CConversions::to_bool(answer);
     };
     const bool checksIdentity = isNeeded(u"IsIdentityCheckNeeded");
-    if (!isNeeded(u"IsConsistencyUploadNeeded") && !checksIdentity) return ResumeAfterChecks(false);
+    const bool readsAll = isNeeded(u"IsConsistencyUploadNeeded");
+    if (!isConnected || !(checksIdentity || readsAll)) return ResumeAfterChecks(false);
     controller_.HideToolbar(true);
     checks_.Expect();
     PostMessage(timers_, WM_UI_CHECKS_EXPECTED, 0, 0);

@@ -42,7 +42,7 @@ class CEditModel final : public CEditModelBase {
     };
 
     void SetApplying(bool isApplying);
-    void StartChecks();
+    void StartChecks(bool isConnected);  // without a connection none come
     void ResumeAfterChecks(bool isOutdated);
     void OnStateChanged(std::u16string_view state);
     void OnDtmStateDocument(const std::u16string& data);

@@ -55,6 +55,7 @@ void CEditModelBase::SetupActionButtons() {
 }
 
 void CEditModelBase::EnableOkAndApply(bool enable) {
+    enable &= controller_.GetUserLevel() != u"observer";
     controller_.GetActionArea().EnableButton(Commands::Apply, enable);
     controller_.GetActionArea().EnableButton(Commands::Ok, enable);
 }

@@ -50,7 +50,7 @@ class CEditModelBase : public IUIEditModel, protected IUIEventCallback {
         return controller_.GetTextResource().GetText(key);
     }
     void SetupAreas(EditSource source);  // what surrounds the pages, in the DTM's language
-    void EnableOkAndApply(bool enable);
+    void EnableOkAndApply(bool enable);  // never for an observer
     void DiscardChanges() { dtm_.Manage(EditCode::Discard); }
     // The whole layout and the active view's, anew where they differ from what stands; the other views go.
     // While a method has the window it is done afterwards.
@@ -75,6 +75,7 @@ class CEditModelBase : public IUIEditModel, protected IUIEventCallback {
     bool isReloading_ = false;  // the tree and its views are being built: nobody is asked about leaving one
     bool isApplying_ = false;   // what the user has changed is being written
     bool isClosingConfirmed_ = false;  // by OK or Cancel
+    std::deque<int32_t> viewHistory_;  // most recent first
 
   private:
     void SetupActionButtons();
@@ -84,5 +85,4 @@ class CEditModelBase : public IUIEditModel, protected IUIEventCallback {
     bool MayLeave(const IApplicationView& view);
 
     const int32_t fewestStaleViews_;
-    std::deque<int32_t> viewHistory_;  // most recent first
 };

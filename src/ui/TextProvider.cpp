@@ -1,6 +1,7 @@
 #include "ui/TextProvider.h"
 
 #include "foundation/Conversions.h"
+#include "foundation/Guards.h"
 
 namespace {
 
@@ -19,9 +20,12 @@ std::u16string Missing(std::u16string_view key) {
 
 }  // namespace
 
+// A text that can't be had is missing, so everybody may ask at any moment.
 std::optional<std::u16string> CTextProvider::TryGetText(std::u16string_view key) const {
     if (!infoServices_ && !baseServices_) return std::nullopt;
-    std::u16string text = infoServices_ ? Ask(*infoServices_, key) : Ask(*baseServices_, key);
+    std::optional<std::u16string> text;
+    LogErrors({}, u"CTextProvider::TryGetText",
+              [&] { text = infoServices_ ? Ask(*infoServices_, key) : Ask(*baseServices_, key); });
     if (text == Missing(key)) return std::nullopt;
     return text;
 }

@@ -133,8 +133,8 @@ TEST_F(DeviceMethod, IsCancelledWhenItsPageCantBeShown) {
 }
 
 TEST_F(DifficultDtm, LosesNoEntryWhenItRefusesCalls) {
-    dtm->refused = {"SetEngineeringValue"};
     ASSERT_TRUE(OpenWith(ProgIds::OfflineUI));
+    dtm->refused = {"SetEngineeringValue", "GetText"};
     ChoosePage(u"Torque");
     Enter(u"Closing torque", u"65");
     EXPECT_EQ(ReadMark(u"Closing torque"), u"Unknown validation error");

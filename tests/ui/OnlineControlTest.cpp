@@ -114,4 +114,37 @@ TEST_F(OnlineControl, LeavesNothingBehindHoweverOftenItIsOpened) {
     }
 }
 
+TEST_F(OnlineControl, AsksAnewForAnActuatorThatWasRefused) {
+    EXPECT_TRUE(site->CloseControls());
+    bench.channel->EndConnections();
+    bench.actuator->Misbehave({.command = 0, .data = wire::Bytes(22, 1)});
+    for (int i = 0; i < 2; ++i) {
+        Open(kOnlineFunction);
+        EXPECT_TRUE(site->HasEvent("UserDialog"));
+        EXPECT_FALSE(IsStatusShown(u"Reading the values of the actuator"));
+        EXPECT_TRUE(site->CloseControls());
+        site->events.clear();
+    }
+    bench.actuator->Behave();
+    Open(kOnlineFunction);
+    EXPECT_TRUE(IsStatusShown(u"Connected")) << DescribeWindows(site->GetControlWindow());
+    ChoosePage(u"Torque");
+    EXPECT_FALSE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
+}
+
+TEST_F(OnlineControl, ShowsWhatIsKnownUntilThereIsAConnection) {
+    EXPECT_TRUE(site->CloseControls());
+    EXPECT_TRUE(site->ReleaseCommunication());
+    Open(kOnlineFunction);
+    EXPECT_TRUE(IsStatusShown(u"Disconnected"));
+    EXPECT_FALSE(IsStatusShown(u"Reading the values of the actuator"));
+    ChoosePage(u"Torque");
+    EXPECT_EQ(Read(u"Closing torque"), u"55");
+    EXPECT_TRUE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
+    EXPECT_TRUE(site->SetCommunication(bench.channel.Get()));
+    Settle();
+    EXPECT_TRUE(IsStatusShown(u"Connected"));
+    EXPECT_FALSE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
+}
+
 }  // namespace

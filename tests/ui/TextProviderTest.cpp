@@ -1,7 +1,6 @@
 #include "ui/TextProvider.h"
 
 #include "core/Bench.h"
-#include "support/ComErrorOf.h"
 
 namespace {
 
@@ -41,7 +40,7 @@ TEST(TextProvider, AsksTheInfoServicesOfAnotherDtm) {
     texts.SetInfoServices(MakeObject<InfoServices>());
     EXPECT_EQ(texts.GetText(u"KEY"), u"##unknown");
     EXPECT_EQ(texts.GetTextOrKey(u"KEY"), u"KEY");
-    EXPECT_EQ(ComErrorOf([&] { texts.GetText(u""); }), E_FAIL);
+    EXPECT_EQ(texts.GetText(u""), u"##") << "they fail";
 }
 
 }  // namespace
