@@ -22,6 +22,9 @@ class DifficultDtm : public Engineer {
 
     bool OpenWith(std::u16string_view progId, const char16_t* call = kCall) {
         control = window.Open(u"FV-101", progId);
+        return Init(call);
+    }
+    bool Init(const char16_t* call = kCall) {
         VARIANT_BOOL result = VARIANT_TRUE;
         EXPECT_EQ(control->Init(_bstr_t(u"difficult").GetBSTR(), _bstr_t(call).GetBSTR(),
                                 static_cast<IParameterAccess*>(dtm.Get()), &result),
@@ -70,6 +73,12 @@ TEST_F(DifficultDtm, IsShownAsFarAsItHasInterfaces) {
         EXPECT_FALSE(OpenWith(progId));
         EXPECT_TRUE(Close());
         dtm->refused = {};
+        control = CreateInstance<IDtmActiveXControl>(*CLSIDFromProgID(progId));  // without a window
+        EXPECT_TRUE(Init());
+        EXPECT_TRUE(Close());
+        EXPECT_TRUE(OpenWith(progId));
+        EXPECT_TRUE(Init()) << "a second time";
+        EXPECT_TRUE(Close());
     }
 }
 

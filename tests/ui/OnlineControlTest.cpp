@@ -132,6 +132,37 @@ TEST_F(OnlineControl, AsksAnewForAnActuatorThatWasRefused) {
     EXPECT_FALSE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
 }
 
+TEST_F(OnlineControl, LosesNoKeyWhileTheValveMoves) {
+    int32_t questions = 0;
+    site->onUserDialog = [&](std::u16string_view) {
+        ++questions;
+        return u"buttonCancel";
+    };
+    const auto letTimePass = [&] {  // a round of cyclic reading
+        DtmSite::WaitUntil([] { return false; }, 2200);
+        user.Run();
+    };
+    ChoosePage(u"Commands");
+    bench.actuator->Open();
+    letTimePass();
+    EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply"))) << "the user has changed nothing";
+    ChoosePage(u"Torque");
+    EXPECT_EQ(questions, 0);
+
+    user.Click(FindValue(u"Breakout torque"));
+    user.Press('A', {.control = true});
+    user.Type(u"8");
+    bench.actuator->Stop();
+    letTimePass();
+    user.Type(u"5");
+    Settle();
+    EXPECT_EQ(Read(u"Breakout torque"), u"85");
+    EXPECT_EQ(ReadMark(u"Breakout torque"), u"This value is modified!");
+    EXPECT_EQ(GetFocus(), FindValue(u"Breakout torque"));
+    user.Click(FindText(u"Cancel"));
+    Settle();
+}
+
 TEST_F(OnlineControl, ShowsWhatIsKnownUntilThereIsAConnection) {
     EXPECT_TRUE(site->CloseControls());
     EXPECT_TRUE(site->ReleaseCommunication());
