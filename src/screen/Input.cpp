@@ -68,7 +68,7 @@ bool Input::eventFilter(QObject* receiver, QEvent* event) {
             const auto& wanted = static_cast<const QContextMenuEvent&>(*event);
             const Watched target = Find(receiver);
             if (!target.view) return false;
-            if (wanted.reason() == QContextMenuEvent::Mouse) target.view->OpenMenu(wanted.globalPos());
+            if (wanted.reason() == QContextMenuEvent::Mouse) target.view->ClickRight(wanted.globalPos());
             return true;
         }
         case QEvent::ToolTip: {

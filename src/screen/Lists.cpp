@@ -144,10 +144,9 @@ class TreeWidgetView final : public ViewOf<TreeView, QTreeWidget> {
 
     bool ScrollsItself() const override { return widget.verticalScrollBar()->maximum() > 0; }
 
-    bool OpenMenu(QPoint at) override {
+    void ClickRight(QPoint at) override {
         const HTREEITEM item = HandleOf(widget.indexAt(widget.viewport()->mapFromGlobal(at)));
         Append<TreeView>([=](TreeView& tree) { tree.ClickRight(item); });
-        return true;
     }
 
   protected:

@@ -84,6 +84,7 @@ void QtScreen::Show(Window& shown) {
         if (!made) return;
         found = views_.emplace(window, std::move(made)).first;
         input_->Watch(window, *found->second);
+        if (shown.GetParent()) restacked_.insert(shown.GetParent()->GetHandle());
     }
     View& view = *found->second;
     view.Show(shown);
@@ -101,7 +102,29 @@ void QtScreen::Drop(HWND dropped) {
     views_.erase(found);
 }
 
+// The last one is on top.
+void QtScreen::StackChildren(HWND parent) {
+    const auto above = views_.find(parent);
+    if (above == views_.end()) return;
+    const QObjectList& shown = above->second->GetPane().children();
+    std::vector<QWidget*> wanted;
+    bool isStacked = true;
+    qsizetype last = -1;
+    for (const HWND child : GetChildren(parent)) {
+        QWidget* const widget = FindWidget(child);
+        if (!widget) continue;
+        wanted.push_back(widget);
+        const qsizetype place = shown.indexOf(widget, last + 1);
+        isStacked = isStacked && place > last;
+        if (isStacked) last = place;
+    }
+    for (QWidget* const widget : wanted)
+        if (!isStacked) widget->raise();
+}
+
 void QtScreen::ShowFocus(HWND focused) {
+    for (const HWND parent : std::exchange(restacked_, {}))
+        StackChildren(parent);
     // Children first: what becomes visible with its parent is laid out and drawn once.
     for (; !revealed_.empty(); revealed_.pop_back())
         if (QWidget* const widget = FindWidget(revealed_.back())) widget->show();

@@ -10,6 +10,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 #include <unordered_map>
 #include <vector>
 
@@ -66,6 +67,7 @@ class QtScreen final : public window::Screen, private threads::Sleeper {
         Point corner = {};  // in the heart
     };
     TopLevel GetTopLevel(HWND window) const;  // that it is in
+    void StackChildren(HWND parent);
 
     void Sleep(threads::Deadline deadline) override;
     void Wake() override;
@@ -75,6 +77,7 @@ class QtScreen final : public window::Screen, private threads::Sleeper {
     std::unique_ptr<Input> input_;
     bool isPastingSelected_ = false;
     std::vector<HWND> revealed_;  // are made visible when their children are
+    std::set<HWND> restacked_;    // whose new children may belong below others
 };
 
 }  // namespace screen

@@ -24,7 +24,7 @@ class View {
 
     // A key or a text that no map has swallowed.
     virtual void PassKey(window::Window&, QKeyEvent&) {}
-    virtual bool OpenMenu(QPoint) { return false; }  // by the right button; true: that was all
+    virtual void ClickRight(QPoint) {}  // where on the desktop
     virtual bool ScrollsItself() const { return false; }
     virtual void ShowTip(QPoint at);
     void ShowCursor(Cursor cursor);

@@ -170,6 +170,18 @@ TEST(Screen, IsUsedWithTheKeyboardAlone) {
     EXPECT_EQ(date->DescribeState(), "2025-05-19");
 }
 
+TEST(Screen, StacksWindowsInTheirOrder) {
+    const screen::QtScreen screen;
+    CWindowImpl top;
+    top.Create({u"", HWND::None, {0, 0, 200, 100}, WS_VISIBLE});
+    const HWND shownLater = CreateWindow({u"BUTTON", top, {0, 0, 100, 50}, WS_CHILD});
+    const HWND upper = CreateWindow({u"BUTTON", top, {0, 0, 100, 50}, WS_CHILD | WS_VISIBLE});
+    window::Desktop::OfThread().BeforeSleep();
+    ShowWindow(shownLater, true);
+    window::Desktop::OfThread().BeforeSleep();
+    EXPECT_EQ(screen.FindWidget(top)->childAt(5, 5), screen.FindWidget(upper));
+}
+
 TEST(Screen, SurvivesHandlersThatDoTheirWorst) {
     const screen::QtScreen screen;
     QtUser user(screen);
