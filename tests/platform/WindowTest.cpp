@@ -242,6 +242,30 @@ TEST_F(Window, AsksTheUserAndGoesOnWithTheAnswer) {
     EXPECT_THAT(seen, ElementsAre("top7 tells 0"));
 }
 
+// Leaving the field already raises a question, which stands above the one that made the user leave it.
+TEST_F(Window, PutsTheFocusBackAfterQuestionsInsideQuestions) {
+    a.Create({u"EDIT", top, {0, 0, 100, 24}, kChild});
+    SetFocus(a);
+    const auto ask = [&] {
+        user.Then([this] { user.Answer(4); });
+        AskUser(top, {});
+    };
+    a.on = [&](uint32_t message, WPARAM) {
+        if (message == WM_KILLFOCUS) ask();
+        return false;
+    };
+    ask();
+    a.on = nullptr;
+    EXPECT_EQ(GetFocus(), HWND(a));
+
+    user.Then([&] {
+        a.Destroy();
+        user.Answer(4);
+    });
+    AskUser(top, {});
+    EXPECT_EQ(GetFocus(), HWND(top));
+}
+
 TEST_F(Window, KeepsWhatTheUserDoesForLaterWhileItWaitsForOthers) {
     const HWND edit = Add(u"EDIT");
     SetFocus(edit);

@@ -309,7 +309,8 @@ int32_t AskUser(HWND owner, const Question& question) {
         SetFocus(HWND::None);
         RunLoop(answered);
     }
-    if (GetFocus() == HWND::None) SetFocus(IsWindow(focused) ? focused : owner);
+    const bool isTaken = GetFocus() != HWND::None;
+    if (!isTaken && focused != HWND::None) SetFocus(IsWindow(focused) ? focused : owner);
     return given;
 }
 
