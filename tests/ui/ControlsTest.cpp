@@ -1,12 +1,12 @@
 #include "platform/com/Apartment.h"
-#include "platform/window/User.h"
 #include "ui/ControlPage.h"
+#include "ui/Person.h"
 
 namespace {
 
 using testing::ElementsAre;
 
-class Controls : public testing::Test {
+class Controls : public Person {
   protected:
     void SetUp() override {
         CoInitialize();
@@ -18,44 +18,20 @@ class Controls : public testing::Test {
         page.reset();
         CoUninitialize();
     }
+    HWND GetWindow() const override { return *page; }
 
-    // By what stands before it: a label, an icon and the value; or a lamp and its label.
-    HWND FindBeside(std::u16string_view text, ptrdiff_t distance) {
-        const HWND label = FindText(*page, text);
-        const std::vector<HWND> siblings = GetChildren(GetParent(label));
-        return siblings[std::ranges::find(siblings, label) - siblings.begin() + distance];
-    }
-    static HWND FindText(HWND window, std::u16string_view text) {
-        for (const HWND child : GetChildren(window)) {
-            if (GetWindowText(child) == text) return child;
-            if (const HWND below = FindText(child, text); below != HWND::None) return below;
-        }
-        return HWND::None;
-    }
     // What a gauge has drawn last.
     template <class Drawn>
     static Drawn See(HWND host) {
         const Drawing& drawing = As<window::Window>(GetDlgItem(host, 0))->GetDrawing();
         return drawing.empty() ? Drawn() : std::get<Drawn>(drawing.back());
     }
-    COLORREF SeeLamp(std::u16string_view label) { return See<DrawnArea>(FindBeside(label, -1)).color; }
-
-    std::u16string Read(std::u16string_view label) { return GetWindowText(FindBeside(label, 2)); }
-    std::u16string ReadMark(std::u16string_view label) {
-        return As<window::Window>(FindBeside(label, 1))->GetTip();
-    }
-    void Enter(std::u16string_view label, std::u16string_view text) {
-        user.Click(FindBeside(label, 2));
-        user.Press('A', {.control = true});
-        user.Type(text);
-        user.Run();
-    }
+    COLORREF SeeLamp(std::u16string_view label) { return See<DrawnArea>(FindBehind(label, -1)).color; }
     static std::string Number(const std::string& value) {
         return "<ControlData tag='number' value='" + value +
                "' valueType='EUInt8'><Validator type='numericRange' min='0' max='100'/></ControlData>";
     }
 
-    User user;
     std::optional<ControlPage> page;
 };
 
@@ -64,8 +40,8 @@ TEST_F(Controls, ShowBitsAsLampsAndNumbersInADisplay) {
     EXPECT_EQ(SeeLamp(u"Much too hot"), RGB(255, 0, 0));
     EXPECT_EQ(SeeLamp(u"Wet"), RGB(0, 63, 0));
     EXPECT_EQ(SeeLamp(u"Just this"), RGB(0, 255, 0));
-    EXPECT_EQ(FindText(*page, u"Not this"), HWND::None);
-    const HWND display = GetChildren(FindBeside(u"Display", 2)).at(0);
+    EXPECT_EQ(FindText(u"Not this"), HWND::None);
+    const HWND display = GetChildren(FindValue(u"Display")).at(0);
     EXPECT_EQ(See<DrawnText>(display).text, u"3.14");
 
     page->Tell(R"(<ControlData tag='lamps' value='1'/>
@@ -76,7 +52,7 @@ TEST_F(Controls, ShowBitsAsLampsAndNumbersInADisplay) {
     EXPECT_EQ(SeeLamp(u"Warm"), RGB(255, 255, 0));
     EXPECT_EQ(SeeLamp(u"Much too hot"), RGB(63, 0, 0));
     EXPECT_EQ(SeeLamp(u"Dry"), RGB(0, 255, 0)) << "no bit is set";
-    EXPECT_EQ(FindText(*page, u"Wet"), HWND::None);
+    EXPECT_EQ(FindText(u"Wet"), HWND::None);
     EXPECT_EQ(SeeLamp(u"Just this"), RGB(0, 63, 0));
     EXPECT_EQ(See<DrawnText>(display).text, u"-7.00");
 }
@@ -109,25 +85,25 @@ TEST_F(Controls, KeepWhatTheDtmDoesNotHave) {
 
     page->refused = {u"99"};
     Enter(u"Number", u"99");
-    user.Click(FindBeside(u"Text", 2));
+    user.Click(FindValue(u"Text"));
     user.Run();
     page->Tell(Number("75"));
     EXPECT_EQ(Read(u"Number"), u"99");
     EXPECT_EQ(ReadMark(u"Number"), u"Refused");
     Enter(u"Number", u"75");
     EXPECT_EQ(ReadMark(u"Number"), u"");
-    user.Click(FindBeside(u"Text", 2));
+    user.Click(FindValue(u"Text"));
     user.Run();
     page->Tell("<ControlData tag='text' enabled='perhaps'/>" + Number("5"));
     EXPECT_EQ(Read(u"Number"), u"5");
 }
 
 TEST_F(Controls, SendAChoiceAtOnceOrWhenItIsMade) {
-    user.Pick(FindBeside(u"List", 2), 0);
+    user.Pick(FindValue(u"List"), 0);
     user.Run();
     EXPECT_THAT(page->TakeEntered(), ElementsAre("list=1"));
 
-    const HWND late = FindBeside(u"Late list", 2);
+    const HWND late = FindValue(u"Late list");
     user.Pick(late, 0);
     user.Run();
     EXPECT_THAT(page->TakeEntered(), ElementsAre("late=0"));
@@ -140,20 +116,26 @@ TEST_F(Controls, SendAChoiceAtOnceOrWhenItIsMade) {
     user.Press(VK_RETURN);
     user.Run();
     EXPECT_THAT(page->TakeEntered(), ElementsAre("late=2"));
-    page->Tell("<ControlData tag='late' value='2' modified='1'/>");
+
+    user.Click(late);
+    user.Run();
+    page->Tell("<ControlData tag='late' value='1'/>");
+    EXPECT_TRUE(As<window::ComboBox>(late)->IsDroppedDown());
+    page->SetEditable(false);
+    EXPECT_FALSE(As<window::ComboBox>(late)->IsDroppedDown());
 }
 
 TEST_F(Controls, ChangeNothingWhileTheyMayNotBeEdited) {
     page->SetEditable(false);
-    const HWND late = FindBeside(u"Late list", 2);
+    const HWND late = FindValue(u"Late list");
     user.Pick(late, 2);
-    user.PickDate(FindBeside(u"Date", 2), {.wYear = 2024, .wMonth = 3, .wDay = 1});
+    user.PickDate(FindValue(u"Date"), {.wYear = 2024, .wMonth = 3, .wDay = 1});
     for (const std::u16string_view text : {u"Left", u"Both", u"Run", u"Reset it"})
-        user.Click(FindText(*page, text));
+        user.Click(FindText(text));
     Enter(u"Text", u"new");
     EXPECT_THAT(page->TakeEntered(), ElementsAre());
     EXPECT_EQ(As<window::ComboBox>(late)->GetCurSel(), 1) << "it can be looked at, and is put back";
-    EXPECT_FALSE(IsWindowEnabled(FindBeside(u"List", 2)));
+    EXPECT_FALSE(IsWindowEnabled(FindValue(u"List")));
     page->SetEditable(true);
     Enter(u"Text", u"1");
     EXPECT_THAT(page->TakeEntered(), ElementsAre("text=1"));
@@ -161,11 +143,11 @@ TEST_F(Controls, ChangeNothingWhileTheyMayNotBeEdited) {
 
 TEST_F(Controls, TakeClicksOnOptionsAndBits) {
     const auto isChecked = [&](std::u16string_view text) {
-        return As<window::Button>(FindText(*page, text))->IsChecked();
+        return As<window::Button>(FindText(text))->IsChecked();
     };
     page->refused = {u"3"};
     for (const std::u16string_view text : {u"Middle", u"Left", u"Right"})
-        user.Click(FindText(*page, text));
+        user.Click(FindText(text));
     user.Run();
     EXPECT_THAT(page->TakeEntered(), ElementsAre("option=1", "option=3"));
     page->Tell("<ControlData tag='option' value='1'/>");
@@ -175,11 +157,11 @@ TEST_F(Controls, TakeClicksOnOptionsAndBits) {
     EXPECT_EQ(ReadMark(u"Option"), u"");
     page->Tell("<ControlData tag='option' value='7'/>");
     EXPECT_FALSE(isChecked(u"Right"));
-    EXPECT_TRUE(GetStyle(FindText(*page, u"Left")) & WS_TABSTOP) << "or the keyboard never gets there";
+    EXPECT_TRUE(GetStyle(FindText(u"Left")) & WS_TABSTOP) << "or the keyboard never gets there";
 
     page->refused.clear();
-    user.Click(FindText(*page, u"Both"));
-    user.Click(FindText(*page, u"One"));
+    user.Click(FindText(u"Both"));
+    user.Click(FindText(u"One"));
     user.Run();
     EXPECT_THAT(page->TakeEntered(), ElementsAre("bits=3", "bits=2"));
     EXPECT_FALSE(isChecked(u"Both"));
@@ -191,7 +173,7 @@ TEST_F(Controls, TakeClicksOnOptionsAndBits) {
 }
 
 TEST_F(Controls, TakeDatesAndAddresses) {
-    const HWND date = FindBeside(u"Date", 2);
+    const HWND date = FindValue(u"Date");
     user.PickDate(date, {.wYear = 2024, .wMonth = 2, .wDay = 29});
     user.Run();
     EXPECT_THAT(page->TakeEntered(), ElementsAre()) << "that is what it was";
@@ -200,7 +182,7 @@ TEST_F(Controls, TakeDatesAndAddresses) {
     EXPECT_THAT(page->TakeEntered(), ElementsAre("date=2024-03-01"));
     page->Tell("<ControlData tag='date' value='2024-03-01'/>");
 
-    const std::vector<HWND> fields = GetChildren(FindBeside(u"Address", 2));
+    const std::vector<HWND> fields = GetChildren(FindValue(u"Address"));
     user.Click(fields[2]);
     user.Press('A', {.control = true});
     user.Type(u"077.");
@@ -219,14 +201,14 @@ TEST_F(Controls, TakeDatesAndAddresses) {
 
 TEST_F(Controls, RunActions) {
     page->Tell("<ControlData tag='run' enabled='0' tooltip='Not now'/>");
-    EXPECT_EQ(As<window::Window>(FindText(*page, u"Run"))->GetTip(), u"Not now");
-    const HWND image = GetChildren(GetParent(FindText(*page, u"Text"))).back();
-    for (const HWND button : {FindText(*page, u"Run"), FindText(*page, u"Reset it"), image})
+    EXPECT_EQ(As<window::Window>(FindText(u"Run"))->GetTip(), u"Not now");
+    const HWND image = GetChildren(GetParent(FindText(u"Text"))).back();
+    for (const HWND button : {FindText(u"Run"), FindText(u"Reset it"), image})
         user.Click(button);
     user.Run();
     EXPECT_THAT(page->TakeEntered(), ElementsAre("reset runs 8", " runs 9"));
     page->Tell("<ControlData tag='run'/>");
-    user.Click(FindText(*page, u"Run"));
+    user.Click(FindText(u"Run"));
     user.Press(VK_SPACE);
     user.Run();
     EXPECT_THAT(page->TakeEntered(), ElementsAre("run runs 7", "run runs 7"));

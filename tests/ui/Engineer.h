@@ -5,11 +5,9 @@
 #include "core/Bench.h"
 #include "platform/text/Text.h"
 #include "platform/window/Bars.h"
-#include "platform/window/Edit.h"
-#include "platform/window/Lists.h"
-#include "platform/window/User.h"
+#include "ui/Person.h"
 
-class Engineer : public testing::Test {
+class Engineer : public Person {
   protected:
     void SetUp() override {
         ASSERT_TRUE(site->StartNew());
@@ -20,14 +18,13 @@ class Engineer : public testing::Test {
         EXPECT_TRUE(site->ReleaseDtm());
     }
 
-    virtual HWND GetWindow() const { return site->GetControlWindow(); }
-
     void Open(int32_t function) {
         ASSERT_TRUE(site->OpenControl(function));
         Settle();
     }
+    HWND GetWindow() const override { return site->GetControlWindow(); }
     // Until the DTM has nothing more to tell.
-    virtual void Settle() {
+    void Settle() override {
         DtmSite::WaitUntil([] { return false; }, 300);
         user.Run();
     }
@@ -36,23 +33,17 @@ class Engineer : public testing::Test {
                   window::HTREEITEM{item});
     }
     void ChoosePage(std::u16string_view label) {
-        const HWND tree = Find([](const window::Window& one) { return one.GetClass() == u"SysTreeView32"; });
-        const auto view = As<window::TreeView>(tree);
-        for (uint64_t item = 1; view->GetItem(window::HTREEITEM{item}); ++item)
-            if (view->GetItem(window::HTREEITEM{item})->text == label)
-                user.Pick(tree, window::HTREEITEM{item});
-        Settle();
-    }
-    // The window of a value, by the label in front of it; what is hidden doesn't count.
-    HWND FindValue(std::u16string_view label) { return FindBehind(label, 2); }
-    // What the mark beside a value says.
-    std::u16string ReadMark(std::u16string_view label) {
-        return As<window::Window>(FindBehind(label, 1))->GetTip();
-    }
-    void Enter(std::u16string_view label, std::u16string_view text) {
-        user.Click(FindValue(label));
-        user.Press('A', {.control = true});
-        user.Type(text);
+        uint64_t item = 0;
+        const auto isThere = [&] {
+            const HWND tree =
+                Find([](const window::Window& one) { return one.GetClass() == u"SysTreeView32"; });
+            const auto view = As<window::TreeView>(tree);
+            for (item = 1; view->GetItem(window::HTREEITEM{item}); ++item)
+                if (view->GetItem(window::HTREEITEM{item})->text == label) return true;
+            return false;
+        };
+        ASSERT_TRUE(DtmSite::WaitUntil(isThere)) << text::ToUtf8(label);
+        PickPage(item);
         Settle();
     }
     bool IsStatusShown(std::u16string_view text) {
@@ -62,28 +53,7 @@ class Engineer : public testing::Test {
         return std::ranges::any_of(panes, [&](const window::StatusPane& pane) { return pane.text == text; });
     }
     int32_t ReadClosingTorque() const { return bench.actuator->Execute(160).data.at(32); }
-    std::u16string Read(std::u16string_view label) { return GetWindowText(FindValue(label)); }
-    HWND FindText(std::u16string_view text) {
-        return Find([&](const window::Window& one) { return one.GetText() == text; });
-    }
-    HWND Find(const std::function<bool(const window::Window&)>& isIt) { return Find(GetWindow(), isIt); }
-    static HWND Find(HWND window, const std::function<bool(const window::Window&)>& isIt) {
-        for (const HWND child : GetChildren(window)) {
-            if (!IsWindowVisible(child)) continue;
-            if (isIt(*As<window::Window>(child))) return child;
-            if (const HWND below = Find(child, isIt); below != HWND::None) return below;
-        }
-        return HWND::None;
-    }
-
-    HWND FindBehind(std::u16string_view label, ptrdiff_t distance) {
-        const HWND found = FindText(label);
-        const std::vector<HWND> siblings = GetChildren(GetParent(found));
-        const auto place = std::ranges::find(siblings, found);
-        return siblings.end() - place > distance ? place[distance] : HWND::None;
-    }
 
     Bench bench{Bench::Controls::Real};
     com_ptr<DtmSite> site = bench.MakeSite();
-    User user;
 };

@@ -33,7 +33,8 @@ bool IsChild(HWND parent, HWND window) {
 
 std::vector<HWND> GetChildren(HWND window) {
     std::vector<HWND> children;
-    for (const Window* const child : As<Window>(window)->GetChildren())
+    const auto parent = As<Window>(window);
+    for (const Window* const child : parent->GetChildren())
         children.push_back(child->GetHandle());
     return children;
 }

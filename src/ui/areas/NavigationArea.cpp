@@ -49,7 +49,8 @@ void CNavigationArea::ShowStates() {
 
 void CNavigationArea::RefreshStates() {
     if (!showsStates_) return;
-    for (const HTREEITEM root : As<TreeView>(*this)->GetRoots())
+    const auto tree = As<TreeView>(*this);
+    for (const HTREEITEM root : tree->GetRoots())
         RefreshState(root);
 }
 
@@ -67,7 +68,8 @@ ControlState CNavigationArea::RefreshState(HTREEITEM item) {
 
 ControlState CNavigationArea::GetHighestRootState() const {
     ControlState highest = ControlState::Normal;
-    for (const HTREEITEM root : As<TreeView>(*this)->GetRoots())
+    const auto tree = As<TreeView>(*this);
+    for (const HTREEITEM root : tree->GetRoots())
         highest = std::max(highest, entries_.at(root).state);
     return highest;
 }

@@ -33,7 +33,10 @@ void CFdtComboBoxControl::Select(int32_t index) {
 }
 
 void CFdtComboBoxControl::UpdateEnabledState() {
-    EnableWindow(value_, IsEditable());
+    const bool isEditable = IsEditable();
+    if (std::exchange(wasEditable_, isEditable) && !isEditable) As<ComboBox>(value_)->Close();
+    EnableWindow(value_, isEditable || MayBeLookedThrough());
+    InvalidateRect(value_);  // its colours tell, too
 }
 
 // What was chosen and the DTM doesn't have stays, and so does an open list.
@@ -61,12 +64,6 @@ bool CFdtComboBoxControl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM,
     }
     if (HIWORD(wParam) == CBN_SELCHANGE) CommitSelection();
     return true;
-}
-
-void CFdtCustomComboBoxControl::UpdateEnabledState() {
-    EnableWindow(value_, !IsFixedReadOnly());
-    if (!IsEditable()) As<ComboBox>(value_)->Close();
-    InvalidateRect(value_);
 }
 
 void CFdtCustomComboBoxControl::EndChoice() {

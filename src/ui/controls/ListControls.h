@@ -16,6 +16,7 @@ class CFdtComboBoxControl : public CFdtControlBase {
     bool IsUnsent() const override { return known_ && GetSelection() != known_; }
     bool HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
 
+    virtual bool MayBeLookedThrough() const { return false; }  // while it may not be edited
     void CommitSelection();
     void Select(int32_t index);
     int32_t GetSelection() const;
@@ -25,6 +26,7 @@ class CFdtComboBoxControl : public CFdtControlBase {
     void SetChoices(const CChoiceCollection& choices);
 
     CChoiceCollection choices_;
+    bool wasEditable_ = false;
     std::optional<int32_t> known_;  // the DTM's value, which may be none of the choices; none: it has none
 };
 
@@ -35,9 +37,9 @@ class CFdtCustomComboBoxControl final : public CFdtComboBoxControl {
     using CFdtComboBoxControl::CFdtComboBoxControl;
 
     bool IsModified() const override { return CFdtControlBase::IsModified() || IsUnsent(); }
-    void UpdateEnabledState() override;
 
   protected:
+    bool MayBeLookedThrough() const override { return !IsFixedReadOnly(); }
     bool HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
 
   private:

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/AutoFlag.h"
 #include "foundation/Conversions.h"
 #include "platform/window/Edit.h"
 
@@ -77,9 +78,8 @@ void CFdtTextControl::CommitInput() {
 
 bool CFdtTextControl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM, LRESULT&) {
     if (message == WM_KEYUP && wParam == VK_RETURN) {
-        isCommittingByEnter_ = true;
+        const CAutoFlag byEnter(isCommittingByEnter_);
         CommitInput();
-        isCommittingByEnter_ = false;
     }
     if (message == WM_KILLFOCUS) CommitInput();
     if (message == OCM_COMMAND && HIWORD(wParam) == EN_CHANGE && !IsBlocked()) {
