@@ -32,12 +32,14 @@ class Engineer : public Person {
         user.Pick(Find([](const window::Window& one) { return one.GetClass() == u"SysTreeView32"; }),
                   window::HTREEITEM{item});
     }
+    // Once the tree may be used: not while the actuator is being checked.
     void ChoosePage(std::u16string_view label) {
         uint64_t item = 0;
         const auto isThere = [&] {
             const HWND tree =
                 Find([](const window::Window& one) { return one.GetClass() == u"SysTreeView32"; });
             const auto view = As<window::TreeView>(tree);
+            if (!view->IsUsable()) return false;
             for (item = 1; view->GetItem(window::HTREEITEM{item}); ++item)
                 if (view->GetItem(window::HTREEITEM{item})->text == label) return true;
             return false;
