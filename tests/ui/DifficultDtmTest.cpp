@@ -154,11 +154,11 @@ TEST_F(DifficultDtm, LosesNoEntryWhenItRefusesCalls) {
     Settle();
     EXPECT_TRUE(IsStatusShown(u"The changes could not be applied"));
     site->onUserDialog = [](std::u16string_view) { return u"buttonYes"; };
-    ChoosePage(u"Alarms");
+    ChoosePage(u"Positioner");
     EXPECT_EQ(Read(u"Closing torque"), u"66");
     EXPECT_FALSE(Close());
     dtm->refused = {"AskQuestion"};
-    ChoosePage(u"Alarms");
+    ChoosePage(u"Positioner");
     EXPECT_EQ(Read(u"Closing torque"), u"66");
     EXPECT_FALSE(Close());
     dtm->refused = {};

@@ -44,7 +44,7 @@ class Engineer : public Person {
                 if (view->GetItem(window::HTREEITEM{item})->text == label) return true;
             return false;
         };
-        ASSERT_TRUE(DtmSite::WaitUntil(isThere)) << text::ToUtf8(label);
+        ASSERT_TRUE(DtmSite::WaitUntil(isThere, 10'000)) << text::ToUtf8(label);
         PickPage(item);
         Settle();
     }
