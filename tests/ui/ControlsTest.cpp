@@ -236,4 +236,22 @@ TEST_F(Controls, MarkHowAValueStands) {
     }
 }
 
+// What can't be made leaves neither windows nor room behind.
+TEST_F(Controls, AreMadeAsFarAsTheLayoutCanBeRead) {
+    page.emplace(R"(<GenericView viewId='1' layoutManager='SingleColumnLayout'>
+        <FdtTextControl controlId='5' label='First'/>
+        <FdtTextControl controlId='5' label='Same id'/>
+        <FdtTextControl label='Misplaced'><Location column='left'/></FdtTextControl>
+        <FdtOptionControl label='Odd' itemsEachLine='many'><Choice caption='Choice'/></FdtOptionControl>
+        <FdtImageControl imagePath='images\none.bmp'/>
+        <FdtCustomDialogControl tag='5'/>
+        <FdtNumericControl tag='last' label='Last' stringLength='0' editFormat='%4X'/>
+    </GenericView>)");
+    const HWND last = FindText(u"Last");
+    EXPECT_EQ(GetPlace(last).y, GetPlace(FindText(u"First")).Bottom() + 8);
+    EXPECT_EQ(GetChildren(GetParent(last)).size(), 8u) << DescribeWindows(*page);
+    Enter(u"Last", u"xFf");
+    EXPECT_THAT(page->TakeEntered(), ElementsAre("last=15", "last=255"));
+}
+
 }  // namespace
