@@ -107,6 +107,16 @@ TEST_F(Controls, SendAChoiceAtOnceOrWhenItIsMade) {
     user.Pick(late, 0);
     user.Run();
     EXPECT_THAT(page->TakeEntered(), ElementsAre("late=0"));
+    page->refused = {u"2"};
+    user.Pick(late, 2);
+    user.Run();
+    page->Tell("<ControlData tag='late' value='1'/>");
+    EXPECT_EQ(ReadMark(u"Late list"), u"Refused");
+    user.Pick(late, 1);
+    user.Run();
+    EXPECT_EQ(ReadMark(u"Late list"), u"") << "that is what the DTM has";
+    page->refused.clear();
+    page->TakeEntered();
     page->Tell("<ControlData tag='late' value='0' modified='1'/>");
     user.Press(VK_DOWN);
     user.Press(VK_DOWN);

@@ -87,8 +87,8 @@ std::optional<std::u16string> CFdtDatePickerControl::FindInputError() {
 }
 
 void CFdtDatePickerControl::EndChoice() {
-    if (!IsEditable()) return As<DatePicker>(value_)->SetDate(ReadDate(known_));
-    if (!IsUnsent()) return;
+    if (!IsEditable()) As<DatePicker>(value_)->SetDate(ReadDate(known_));
+    if (!IsUnsent()) return ForgetRefusal();
     UpdateState();
     if (!FindInputError()) Commit<CGenericSetEvent>(GetShownDate());
 }
@@ -151,7 +151,7 @@ void CFdtIPAddressControl::CommitAddress() {
 bool CFdtIPAddressControl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM, LRESULT&) {
     const bool isLeft =
         message == WM_COMMAND && HIWORD(wParam) == EN_KILLFOCUS && !IsChild(value_, GetFocus());
-    if (isLeft && IsUnsent()) CommitAddress();
+    if (isLeft) IsUnsent() ? CommitAddress() : ForgetRefusal();
     return false;
 }
 

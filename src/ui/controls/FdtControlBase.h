@@ -73,6 +73,11 @@ class CFdtControlBase : public IFdtControl {
         if (event.failed) refusal_ = event.message;
         UpdateState();
     }
+    // The user has gone back to what the DTM has.
+    void ForgetRefusal() {
+        refusal_.reset();
+        UpdateState();
+    }
     template <class Event>
     void Fire(Event& event) {
         if (!view_.IsRetired()) GetController().FireEvent(event);

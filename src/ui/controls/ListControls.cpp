@@ -67,10 +67,11 @@ bool CFdtComboBoxControl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM,
 }
 
 void CFdtCustomComboBoxControl::EndChoice() {
-    if (!IsEditable())
-        Select(GetKnown());
-    else if (IsUnsent())
+    if (!IsEditable()) Select(GetKnown());
+    if (IsUnsent())
         CommitSelection();
+    else
+        ForgetRefusal();
 }
 
 bool CFdtCustomComboBoxControl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam,
