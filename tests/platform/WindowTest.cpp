@@ -278,6 +278,21 @@ TEST_F(Window, KeepsWhatTheUserDoesForLaterWhileItWaitsForOthers) {
     EXPECT_EQ(GetWindowText(edit), u"1");
 }
 
+TEST_F(Window, MovesInATreeFromWhatCanBeSeen) {
+    const HWND handle = Add(u"SysTreeView32");
+    const auto tree = As<window::TreeView>(handle);
+    const auto first = tree->InsertItem(u"first", window::HTREEITEM::None);
+    const auto inside = tree->InsertItem(u"inside", first);
+    const auto second = tree->InsertItem(u"second", window::HTREEITEM::None);
+    tree->Select(inside);
+    tree->Expand(first, false);
+    SetFocus(handle);
+    user.Press(VK_DOWN);
+    user.Press(VK_RIGHT);  // there is nothing to open
+    user.Run();
+    EXPECT_EQ(tree->GetSelection(), second);
+}
+
 TEST_F(Window, HasOneTimerForEachNumber) {
     const ManualClock clock;
     SetTimerClock(clock);

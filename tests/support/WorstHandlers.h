@@ -51,7 +51,7 @@ class Worst {
                 TrackPopupMenu(victim, {{1, u"Item"}}, {});
                 break;
             case 4:
-                if (victim != top) EnableWindow(victim, Roll(3) != 0);
+                EnableWindow(victim, Roll(3) != 0);
                 break;
             case 5:
                 ShowWindow(victim, Roll(3) != 0);

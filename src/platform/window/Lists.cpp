@@ -243,10 +243,14 @@ bool TreeView::HandleKey(uint32_t key) {
         if (current->parent != HTREEITEM::None) Pick(current->parent);
         return true;
     }
+    if (current && key == VK_RIGHT && current->children.empty()) return true;
     const std::vector<HTREEITEM> rows = GetRows();
     if (rows.empty()) return false;
     const auto last = static_cast<int32_t>(rows.size()) - 1;
-    const auto row = static_cast<int32_t>(std::ranges::find(rows, selected_) - rows.begin());
+    HTREEITEM seen = selected_;  // or what it is hidden in
+    while (GetItem(seen) && std::ranges::find(rows, seen) == rows.end())
+        seen = GetItem(seen)->parent;
+    const auto row = static_cast<int32_t>(std::ranges::find(rows, seen) - rows.begin());
     constexpr int32_t kPage = 10;
     const std::map<uint32_t, int32_t> targets = {{VK_UP, row - 1},       {VK_DOWN, row > last ? 0 : row + 1},
                                                  {VK_RIGHT, row + 1},    {VK_PRIOR, row - kPage},

@@ -112,12 +112,12 @@ LRESULT Window::Send(uint32_t message, WPARAM wParam, LPARAM lParam) {
 
 LRESULT Window::SendBehind(const MapLink* behind, uint32_t message, WPARAM wParam, LPARAM lParam) {
     const std::shared_ptr<Window> self = shared_from_this();
-    for (std::shared_ptr<MapLink> link = behind ? behind->next : maps_; link; link = link->next) {
+    std::shared_ptr<MapLink> link = behind ? behind->next : maps_;
+    for (; link && handle_ != HWND::None; link = link->next) {
         LRESULT result = 0;
         if (link->map && link->map->ProcessWindowMessage(message, wParam, lParam, result)) return result;
-        if (handle_ == HWND::None) return 0;
     }
-    return HandleMessage(message, wParam, lParam);
+    return handle_ == HWND::None ? 0 : HandleMessage(message, wParam, lParam);
 }
 
 void Window::DetachMaps() {
