@@ -159,7 +159,11 @@ TEST_F(Window, KeepsTheFocusAsLongAsItCan) {
     window::Desktop::OfThread().Activate(HWND::None);
     pump();
     EXPECT_EQ(GetFocus(), HWND::None);
-    window::Desktop::OfThread().Activate(top);
+    user.Then([&] {  // a question brings the user back
+        window::Desktop::OfThread().Activate(top);
+        user.Answer(4);
+    });
+    AskUser(top, {});
     pump();
     EXPECT_EQ(GetFocus(), HWND(a));
 }

@@ -148,17 +148,15 @@ void Desktop::KeepFocusUsable() {
     SetFocus(usable ? usable->handle_ : HWND::None);
 }
 
-void Desktop::Activate(HWND topLevel) {
-    Append(HWND::None, [this, topLevel] {
-        const std::shared_ptr<Window> focused = Find(focus_);
-        const std::shared_ptr<Window> active = Find(topLevel);
-        if (focused && active && active->Contains(*focused)) return;
-        for (const Window* top = focused.get(); top; top = top->parent_)
-            if (!top->parent_) lastFocus_[top->handle_] = focus_;
-        if (!active) return SetFocus(HWND::None);
-        const HWND last = lastFocus_[topLevel];
-        SetFocus(Find(last) ? last : GetNextDlgTabItem(topLevel, HWND::None, false));
-    });
+void Desktop::MakeActive(HWND topLevel) {
+    const std::shared_ptr<Window> focused = Find(focus_);
+    const std::shared_ptr<Window> active = Find(topLevel);
+    if (focused && active && active->Contains(*focused)) return;
+    for (const Window* top = focused.get(); top; top = top->parent_)
+        if (!top->parent_) lastFocus_[top->handle_] = focus_;
+    if (!active) return SetFocus(HWND::None);
+    const HWND last = lastFocus_[topLevel];
+    SetFocus(Find(last) ? last : GetNextDlgTabItem(topLevel, HWND::None, false));
 }
 
 void Desktop::AskForHelp(Window& focused) {
@@ -181,10 +179,16 @@ std::shared_ptr<InputEvent> Desktop::NewInput() {
     return input;
 }
 
+// Which window is active still counts afterwards.
 void Desktop::BlockInput(bool block) {
     blocks_ += block ? 1 : -1;
-    input_.clear();
     pressed_.clear();
+    std::erase_if(input_, [](const auto& input) { return !std::holds_alternative<Activation>(input->what); });
+}
+
+void Desktop::Activate(HWND topLevel) {
+    if (blocks_ > 0) input_.clear();  // of several the last
+    NewInput()->what = Activation{topLevel};
 }
 
 void Desktop::Append(KeyPress key) {
@@ -215,16 +219,16 @@ void Desktop::Post(std::function<void()> act) {
 }
 
 bool Desktop::TakeInput(MSG& message, uint64_t end) {
-    while (!input_.empty() && input_.front()->number < end) {
+    while (blocks_ == 0 && !input_.empty() && input_.front()->number < end) {
         const std::shared_ptr<InputEvent> next = input_.front();
         input_.pop_front();
         message = {};
         message.input = next;
+        if (const auto* const activation = std::get_if<Activation>(&next->what)) {
+            MakeActive(activation->topLevel);  // at once, as no wait may drop it
+            continue;
+        }
         if (auto* const action = std::get_if<UserAction>(&next->what)) {
-            if (action->window == HWND::None) {  // another window is active: no wait may drop that
-                action->act();
-                continue;
-            }
             message.window = action->window;
             message.message = kUserAction;
             return true;
@@ -360,7 +364,7 @@ threads::Deadline Desktop::GetNextTimer() {
 
 bool Desktop::HasMessage() {
     NoteDueTimers();
-    return !input_.empty() || !invalid_.empty() ||
+    return (blocks_ == 0 && !input_.empty()) || !invalid_.empty() ||
            std::ranges::any_of(timers_, [](const Timer& timer) { return timer.waitsSince != 0; });
 }
 

@@ -92,6 +92,7 @@ class Desktop final : public threads::WindowQueue {
     };
 
     void KeepFocusUsable();
+    void MakeActive(HWND topLevel);
     bool TakeInput(MSG& message, uint64_t end);
     bool TakeKey(const KeyPress& key, MSG& message);
     bool TakeMouse(const MouseEvent& event, MSG& message);

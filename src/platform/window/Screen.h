@@ -39,11 +39,16 @@ struct UserAction {
     std::function<void()> act;
 };
 
+// Another window of the desktop has become the active one; None: another program's.
+struct Activation {
+    HWND topLevel = HWND::None;
+};
+
 }  // namespace window
 
 struct InputEvent {
     uint64_t number = 0;
-    std::variant<window::KeyPress, window::MouseEvent, window::UserAction> what;
+    std::variant<window::KeyPress, window::MouseEvent, window::UserAction, window::Activation> what;
 };
 
 namespace window {
