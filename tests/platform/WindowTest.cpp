@@ -4,6 +4,7 @@
 #include "frame/ManualClock.h"
 #include "platform/window/Desktop.h"
 #include "platform/window/Edit.h"
+#include "platform/window/Panes.h"
 #include "platform/window/PlainScreen.h"
 #include "platform/window/User.h"
 #include "platform/window/WindowImpl.h"
@@ -295,6 +296,15 @@ TEST_F(Window, MovesInATreeFromWhatCanBeSeen) {
     user.Press(VK_RIGHT);  // there is nothing to open
     user.Run();
     EXPECT_EQ(tree->GetSelection(), second);
+}
+
+TEST_F(Window, ScrollsByTheSmallestTurnsOfTheWheel) {
+    const HWND view = Add(u"ScrollView");
+    As<window::ScrollView>(view)->SetContentSize({50, 500});
+    for (int32_t i = 0; i < 60; ++i)
+        window::Desktop::OfThread().Append(window::MouseEvent{view, WM_MOUSEWHEEL, {}, -2});
+    user.Run();
+    EXPECT_EQ(As<window::ScrollView>(view)->GetOffset(), (Point{0, 48}));
 }
 
 TEST_F(Window, HasOneTimerForEachNumber) {

@@ -134,7 +134,10 @@ LRESULT ScrollView::HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam
     if (message != WM_MOUSEWHEEL || !HasBar(true)) return Window::HandleMessage(message, wParam, lParam);
     constexpr int32_t kNotch = 120;
     constexpr int32_t kStep = 48;
-    ScrollTo({offset_.x, offset_.y - static_cast<int32_t>(static_cast<intptr_t>(wParam)) * kStep / kNotch});
+    turned_ += static_cast<int32_t>(static_cast<intptr_t>(wParam)) * kStep;
+    const int32_t units = turned_ / kNotch;
+    turned_ %= kNotch;
+    ScrollTo({offset_.x, offset_.y - units});
     return 0;
 }
 

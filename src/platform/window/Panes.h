@@ -60,6 +60,7 @@ class ScrollView final : public Window {
   private:
     Size content_;
     Point offset_;
+    int32_t turned_ = 0;  // of the wheel, and less than a unit: touchpads turn it very little at a time
 };
 
 // Holds a component with a window of its own; see Hosting.h.
