@@ -95,6 +95,7 @@ void CEditModel::OnDtmStateDocument(const std::u16string& data) {
         OnStateChanged(state);
         controller_.RefreshAllViews();
         RefreshActiveView(true);
+        controller_.RefreshViewState();
     }
     if (SelectNodeValue(info, u"/DTMInfo/@languageChanged") != u"1") return;
     SetupAreas(EditSource::Device);
@@ -182,20 +183,21 @@ void CEditModel::OnValueSet(const CValueEvent& event) {
         methods_.BeginEditAction();
 }
 
-void CEditModel::OnTimer(uint32_t id, bool isFree) {
+void CEditModel::OnTimer(uint32_t id) {
     if (id == kClearStatusText) {
         KillTimer(timers_, kClearStatusText);
         controller_.GetStatusArea().SetText({});
     }
-    if (id != kCyclicRefresh || !checks_.IsIdle() || !isFree) return;
+    if (id != kCyclicRefresh || !checks_.IsIdle()) return;
     for (const uint32_t parameterId : refreshing_)
         dtm_.RequestRead(parameterId);
 }
 
 void CEditModel::OnMessage(uint32_t message, WPARAM wParam) {
-    const bool isFree = !controller_.IsBusy();
+    // A box may stay open overnight.
+    if (message == WM_TIMER && wParam == kCyclicRefresh && controller_.IsBusy()) return;
     const CUIController::Busy busy(controller_);
-    if (message == WM_TIMER) OnTimer(static_cast<uint32_t>(wParam), isFree);
+    if (message == WM_TIMER) OnTimer(static_cast<uint32_t>(wParam));
     // After a refused actuator the DTM waits to be asked again.
     if (message == WM_UI_CHECKS_EXPECTED && checks_.IsExpecting()) dtm_.Manage(EditCode::UploadConsistently);
     if (message == WM_UI_UPLOAD_FAILED)

@@ -47,7 +47,7 @@ class CEditModel final : public CEditModelBase {
     void OnStateChanged(std::u16string_view state);
     void OnDtmStateDocument(const std::u16string& data);
     void OnMessage(uint32_t message, WPARAM wParam);
-    void OnTimer(uint32_t id, bool isFree);
+    void OnTimer(uint32_t id);
     void CancelReads();
     void RequestMissingValues(const IXMLDOMDocument2Ptr& viewData);
 

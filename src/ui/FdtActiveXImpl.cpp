@@ -79,6 +79,13 @@ void CFdtActiveXImpl::RefreshHeader() {
     });
 }
 
+void CFdtActiveXImpl::OnDtmInfo(const std::u16string& changes) {
+    const IXMLDOMDocument2Ptr info = LoadXmlDocument(changes);
+    if (!info) return;
+    if (SelectNodeValue(info, u"//@languageChanged") == u"1") RefreshHeader();
+    controller_.OnDtmInfo(info);
+}
+
 HRESULT CFdtActiveXImpl::PrepareToRelease(VARIANT_BOOL* result) {
     if (!result) return E_POINTER;
     *result = VARIANT_FALSE;
@@ -130,9 +137,7 @@ HRESULT CFdtActiveXImpl::Deliver(const UpdateUIInfo& update) {
     const CUIController::Busy busy(controller_);
     return LogErrors({}, u"CFdtActiveXImpl::UpdateUI",
                      [&] {
-                         if (update.kind == ControlNotification::DTMInfo)
-                             if (const IXMLDOMDocument2Ptr info = LoadXmlDocument(update.data))
-                                 controller_.OnDtmInfo(info);
+                         if (update.kind == ControlNotification::DTMInfo) OnDtmInfo(update.data);
                          if (editModel_) editModel_->InternalUpdateUI(update.kind, update.data);
                      })
                ? S_OK

@@ -41,6 +41,7 @@ class CFdtActiveXImpl : public ExtendedObject<DialogControl, IDtmActiveXControl,
 
     void Start();
     void RefreshHeader();
+    void OnDtmInfo(const std::u16string& changes);
     void OnFree();
     void ProcessQueuedUpdate();
     HRESULT Deliver(const UpdateUIInfo& update);

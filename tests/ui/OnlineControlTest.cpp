@@ -26,6 +26,12 @@ TEST_F(OnlineControl, ShowsTheActuatorsValuesAndWritesWhatIsApplied) {
     EXPECT_EQ(ReadClosingTorque(), 65);
     EXPECT_NE(ReadMark(u"Closing torque"), u"This value is modified!");
     EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
+
+    Enter(u"Closing torque", u"66");
+    user.Click(FindText(u"OK"));
+    Settle();
+    EXPECT_EQ(site->GetControlWindow(), HWND::None);
+    EXPECT_EQ(ReadClosingTorque(), 66);
 }
 
 TEST_F(OnlineControl, KeepsARefusedEntryWithTheReasonWhileValuesGoOnComing) {
