@@ -146,8 +146,7 @@ CGenericTabbedApplicationView::CGenericTabbedApplicationView(int32_t viewId, std
 
 void CGenericTabbedApplicationView::Create(HWND parent) {
     CreateDialog(kDialog, parent);
-    tabs_.Create({u"SysTabControl32", *this, GetClientRect(*this), WS_CHILD | WS_VISIBLE | WS_TABSTOP,
-                  WS_EX_CONTROLPARENT});
+    tabs_.Create({u"SysTabControl32", *this, GetClientRect(*this), WS_CHILD | WS_VISIBLE | WS_TABSTOP});
 }
 
 void CGenericTabbedApplicationView::AddPage(std::u16string_view label,

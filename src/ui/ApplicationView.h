@@ -94,7 +94,6 @@ class CGenericTabbedApplicationView : public CWindowImpl, public IApplicationVie
     CGenericTabbedApplicationView(int32_t viewId, std::u16string shape, CUIController& controller);
 
     void Create(HWND parent);
-    HWND GetPageParent() const { return tabs_; }
     void AddPage(std::u16string_view label, std::unique_ptr<CGenericApplicationView> page);
 
     int32_t GetViewId() const override { return viewId_; }

@@ -51,7 +51,7 @@ std::unique_ptr<IApplicationView> BuildView(const IXMLDOMNodePtr& element, CUICo
     const IXMLDOMNodeListPtr pages = element->selectNodes(u"./GenericView");
     for (int32_t i = 0; i < pages->length(); ++i)
         view->AddPage(SelectNodeValue(pages->item(i), u"./@label", u"GenericView"),
-                      BuildPage(pages->item(i), view->GetPageParent(), labelWidth, controller));
+                      BuildPage(pages->item(i), view->GetWindow(), labelWidth, controller));
     return view;
 }
 

@@ -33,6 +33,7 @@ TEST_F(OfflineControl, AsksWhetherChangesAreKeptWhenItIsClosed) {
     std::u16string answer = u"buttonCancel";
     site->onUserDialog = [&](std::u16string_view) { return answer; };
     Enter(u"Closing torque", u"65");
+    Enter(u"Opening torque", u"650");  // doesn't hide the other one
     EXPECT_FALSE(site->CloseControls());
     EXPECT_EQ(Read(u"Closing torque"), u"65");
     answer = u"buttonNo";

@@ -66,6 +66,15 @@ TEST_F(OnlineControl, AsksBeforeAPageWithChangesIsLeft) {
     answers = {u"buttonYes"};
     ChoosePage(u"Alarms");
     EXPECT_EQ(ReadClosingTorque(), 66);
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"650");
+    answers = {u"buttonCancel"};
+    ChoosePage(u"Alarms");
+    EXPECT_EQ(Read(u"Closing torque"), u"650");
+    answers = {u"buttonOk"};
+    ChoosePage(u"Alarms");
+    ChoosePage(u"Torque");
+    EXPECT_EQ(Read(u"Closing torque"), u"66");
     EXPECT_TRUE(answers.empty());
 }
 
