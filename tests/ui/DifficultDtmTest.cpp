@@ -141,6 +141,34 @@ TEST_F(DeviceMethod, IsCancelledWhenItsPageCantBeShown) {
     }
 }
 
+TEST_F(DifficultDtm, MayAskSomethingAfterAnEntry) {
+    constexpr char16_t kPage[] =
+        u"<MethodPage><UILayoutDescription><ApplicationArea>"
+        u"<GenericView viewId='1' layoutManager='SingleColumnLayout'>"
+        u"<FdtTextControl tag='reason' label='Why?'/><FdtButtonControl tag='ok' label='Go on'/>"
+        u"</GenericView></ApplicationArea></UILayoutDescription>"
+        u"<Response clicked=''><Value tag='reason' value=''/></Response></MethodPage>";
+    ASSERT_TRUE(OpenWith(ProgIds::OnlineUI));
+    ChoosePage(u"Torque");
+    dtm->granted = {static_cast<int32_t>(EditCode::PostEditAction)};
+    Enter(u"Closing torque", u"65");
+    EXPECT_FALSE(IsWindowEnabled(FindText(u"Cancel")));
+    Notify(ControlNotification::EditActionsStarted, kPage);
+    user.Type(u"It's <stiff>");
+    user.Click(FindText(u"Go on"));
+    user.Run();
+    EXPECT_THAT(text::ToUtf8(dtm->response), testing::HasSubstr("clicked=\"ok\""));
+    EXPECT_THAT(text::ToUtf8(dtm->response), testing::HasSubstr("It's &lt;stiff&gt;"));
+    EXPECT_TRUE(As<window::Edit>(FindValue(u"Why?"))->IsReadOnly());
+    dtm->granted = {static_cast<int32_t>(EditCode::PreEditActions)};
+    Notify(ControlNotification::EditActionsEnded);
+    EXPECT_EQ(GetFocus(), FindValue(u"Closing torque"));
+    EXPECT_EQ(Read(u"Closing torque"), u"65");
+    EXPECT_TRUE(IsWindowEnabled(FindText(u"Apply"))) << "and no actions have begun anew";
+    dtm->granted = {};
+    user.Click(FindText(u"Cancel"));
+}
+
 TEST_F(DifficultDtm, LosesNoEntryWhenItRefusesCalls) {
     ASSERT_TRUE(OpenWith(ProgIds::OfflineUI));
     dtm->refused = {"SetEngineeringValue", "GetText"};

@@ -14,6 +14,8 @@ class MeddlingDtm final
     explicit MeddlingDtm(com_ptr<IDtm> dtm) : dtm_(std::move(dtm)) {}
 
     std::set<std::string> refused;                             // calls that fail
+    std::set<int32_t> granted;                                 // edit codes that get VARIANT_TRUE and no more
+    std::u16string response;                                   // to a method's page, the last one
     std::function<void(const std::string& call)> onCall;       // before it is passed on
     std::function<void(std::u16string& document)> onDocument;  // layouts and values, before they go back
     std::function<bool(const GUID& iid)> lacks = [](const GUID&) { return false; };
@@ -94,6 +96,10 @@ class MeddlingDtm final
         return Pass("CancelWriteRequests", &IParameterAccess::CancelWriteRequests, key, all, done);
     }
     HRESULT ManageEditSession(int32_t kind, int32_t code, BSTR data, VARIANT_BOOL* result) override {
+        if (granted.contains(code)) {
+            *result = VARIANT_TRUE;
+            return S_OK;
+        }
         return Pass("ManageEditSession " + std::to_string(code), &IParameterAccess::ManageEditSession, kind,
                     code, data, result);
     }
@@ -107,8 +113,9 @@ class MeddlingDtm final
     HRESULT CancelMethod(BSTR ignored, VARIANT_BOOL* done) override {
         return Pass("CancelMethod", &IMethodInteraction::CancelMethod, ignored, done);
     }
-    HRESULT SetMethodResponse(BSTR response, VARIANT_BOOL* done) override {
-        return Pass("SetMethodResponse", &IMethodInteraction::SetMethodResponse, response, done);
+    HRESULT SetMethodResponse(BSTR text, VARIANT_BOOL* done) override {
+        response = TextOf(text);
+        return Pass("SetMethodResponse", &IMethodInteraction::SetMethodResponse, text, done);
     }
 
     HRESULT ShowMessage(int32_t type, BSTR title, BSTR text) override {
