@@ -1,3 +1,4 @@
+#include "frame/ManualClock.h"
 #include "ui/Engineer.h"
 
 namespace {
@@ -153,9 +154,11 @@ TEST_F(OnlineControl, LosesNoKeyWhileTheValveMoves) {
         ++questions;
         return u"buttonCancel";
     };
-    const auto letTimePass = [&] {  // a round of cyclic reading
-        DtmSite::WaitUntil([] { return false; }, 2200);
-        user.Run();
+    const ManualClock clock;
+    SetTimerClock(clock);
+    const auto letTimePass = [&] {
+        clock.Sleep(2000);  // until values are read again
+        Settle();
     };
     ChoosePage(u"Commands");
     bench.actuator->Open();
@@ -176,6 +179,7 @@ TEST_F(OnlineControl, LosesNoKeyWhileTheValveMoves) {
     EXPECT_EQ(GetFocus(), FindValue(u"Breakout torque"));
     user.Click(FindText(u"Cancel"));
     Settle();
+    SetTimerClock(SystemClock());
 }
 
 TEST_F(OnlineControl, ShowsWhatIsKnownUntilThereIsAConnection) {
