@@ -80,7 +80,7 @@ void DrawFrame(const screen::QtScreen& screen, const std::u16string& schemas, co
     choose(u"Data set", u"Upload");
     settle(2000);
     draw("-upload");
-    user.Click(GetDlgItem(frame, 7));  // cancels it
+    user.Click(FindText(GetParent(FindText(frame, u"Reading")), u"Cancel"));
     settle(4000);
     user.Click(FindText(frame, u"Quick"), Point{8, 10});
     choose(u"Data set", u"Upload");

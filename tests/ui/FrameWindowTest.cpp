@@ -57,10 +57,11 @@ class FrameUser : public Engineer {
     }
     // The latest one ends so.
     bool IsReported(std::u16string_view text) {
-        return std::ranges::any_of(GetChildren(*frame), [&](HWND child) {
-            const auto list = As<window::TreeView>(child);
-            return !list->GetRoots().empty() && list->GetItem(list->GetRoots().front())->text.ends_with(text);
-        });
+        return Find([&](const window::Window& one) {
+                   const auto* const list = dynamic_cast<const window::TreeView*>(&one);
+                   return list && !list->GetRoots().empty() &&
+                          list->GetItem(list->GetRoots().front())->text.ends_with(text);
+               }) != HWND::None;
     }
     std::string ReadPrintout() {
         for (const files::FolderEntry& entry : files::ListFolder(folder.Path()))
@@ -93,7 +94,9 @@ TEST_F(FrameUser, ChangesATorqueInTheActuatorAndSeesItsAlarms) {
 TEST_F(FrameUser, CancelsAnUploadAndFindsWhatWasSavedAgain) {
     Press(u"At real speed");
     Choose(u"Data set ▾", u"Upload");
-    user.Click(GetDlgItem(*frame, 7));
+    const HWND progress = FindText(u"Reading the actuator's settings");
+    user.Click(
+        Find(GetParent(progress), [](const window::Window& one) { return one.GetText() == u"Cancel"; }));
     EXPECT_TRUE(WaitUntil([&] { return IsReported(u"Upload cancelled"); }));
     Press(u"Quick");
 

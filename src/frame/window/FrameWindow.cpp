@@ -19,11 +19,9 @@ constexpr Rect kPlace = {40, 40, 1160, 740};
 constexpr Size kLeast = {820, 400};  // in less, parts are cut off
 constexpr int32_t kMargin = 8;
 constexpr int32_t kMenuHeight = 26;
-constexpr int32_t kReportsHeight = 74;
 constexpr uint32_t kLineTimer = 1;
-constexpr uint32_t kPatience = 2000;  // milliseconds
-constexpr size_t kMostReports = 100;
-constexpr size_t kMostStored = 8;  // in the menu
+constexpr uint32_t kPatience = 10'000;  // milliseconds
+constexpr size_t kMostStored = 8;       // in the menu
 
 enum Command : uint32_t {
     ActuatorMenu = 1,
@@ -32,11 +30,22 @@ enum Command : uint32_t {
     DisconnectLine,
     UploadDataSet,
     DownloadDataSet,
-    CancelTransfer,
     SaveDataSet,
     PrintDataSet,
     FirstStored = 100,
     FirstFunction = 1000,
+};
+
+struct Shortcut {
+    uint32_t modifier;
+    uint32_t key;
+    Command command;
+};
+constexpr Shortcut kShortcuts[] = {
+    {VK_MENU, 'A', ActuatorMenu},
+    {VK_MENU, 'D', DataSetMenu},
+    {VK_CONTROL, 'S', SaveDataSet},
+    {VK_CONTROL, 'P', PrintDataSet},
 };
 
 constexpr char16_t kOfflinePurpose[] = u"fdtOfflineParameterize";
@@ -56,11 +65,6 @@ constexpr int32_t kAnswerCancel = 5, kAnswerNo = 7;
 
 std::u16string ToUserPath(std::u16string_view path) {
     return text::FromUtf8(files::ToNative(path));
-}
-
-std::u16string GetTime() {
-    const SYSTEMTIME now = SystemClock().GetLocalTime();
-    return text::Format(u"%02d:%02d", int32_t{now.wHour}, int32_t{now.wMinute});
 }
 
 }  // namespace
@@ -117,16 +121,10 @@ void FrameWindow::CreateWindows() {
     documents_ = add(u"", 0);
     hint_ = CreateWindow(
         {u"STATIC", documents_, {}, WS_CHILD, 0, 0, u"The menu \"Actuator\" opens the actuator's settings."});
-    state_ = add(u"STATIC", SS_CENTERIMAGE | SS_ENDELLIPSIS);
-    progressTitle_ = add(u"STATIC", SS_CENTERIMAGE | SS_RIGHT | SS_ENDELLIPSIS);
-    progress_ = add(u"msctls_progress32", PBS_SMOOTH);
-    cancel_ = add(u"BUTTON", WS_TABSTOP, CancelTransfer, u"Cancel");
-    reports_ = add(u"SysTreeView32", WS_TABSTOP);
     panelLine_ = add(u"STATIC", SS_ETCHEDVERT);
-    stateLine_ = add(u"STATIC", SS_ETCHEDVERT);
+    status_.Open(*this, [this] { Post([this] { Cancel(); }); });
     panel_.Open(*this);
     keys_ = std::make_unique<MessageHook>([this](MSG& message) { HandleKey(message); });
-    ShowProgress({}, -1);
     ShowState();
     PlaceWindows();
     ShowWindow(*this, true);
@@ -141,19 +139,13 @@ void FrameWindow::PlaceWindows() {
     MoveWindow(panelLine_, {right, 0, 1, client.height});
     MoveWindow(panel_, {right, 0, ActuatorPanel::kWidth, client.height});
 
-    const int32_t reports = client.height - kReportsHeight;
-    MoveWindow(reports_, {0, reports, right, kReportsHeight});
-    const int32_t row = reports - 30;
-    MoveWindow(stateLine_, {0, row, right, 1});
-    MoveWindow(state_, {kMargin, row + 2, right - 560, kMenuHeight});
-    MoveWindow(progressTitle_, {right - 550, row + 2, 250, kMenuHeight});
-    MoveWindow(progress_, {right - 290, row + 10, 190, 10});
-    MoveWindow(cancel_, {right - 90, row + 2, 82, kMenuHeight});
+    const int32_t bottom = client.height - StatusArea::kHeight;
+    MoveWindow(status_, {0, bottom, right, StatusArea::kHeight});
 
     const int32_t tabs = kMenuHeight + 10;
     MoveWindow(tabs_, {0, tabs, right, TabControl::kRowHeight});
     const int32_t top = tabs + TabControl::kRowHeight;
-    MoveWindow(documents_, {0, top, right, row - top});
+    MoveWindow(documents_, {0, top, right, bottom - top});
     const Rect inside = GetClientRect(documents_);
     for (const HWND document : GetChildren(documents_))
         MoveWindow(document, document == hint_ ? Rect{24, 24, inside.width - 48, 20} : inside);
@@ -166,7 +158,10 @@ bool FrameWindow::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM l
             return true;
         case WM_CLOSE:
             Post([this] {
-                if (Release()) Destroy();
+                if (!MayLeave()) return;
+                ShowWindow(*this, false);  // the DTM may have work to finish
+                Release();
+                Destroy();
             });
             return true;
         case WM_COMMAND:
@@ -184,10 +179,9 @@ bool FrameWindow::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM l
 }
 
 void FrameWindow::ShowState() {
-    const bool isRunning = site_ && site_->GetDtm();
-    std::u16string text = !isRunning ? u"Starting" : isOnline_ ? u"Connected" : u"Not connected";
-    if (isRunning && !IsSaved()) text += u"  ·  Data set not saved";
-    SetWindowText(state_, text);
+    if (!site_ || !site_->GetDtm()) return status_.ShowState({});
+    status_.ShowState(std::u16string(isOnline_ ? u"Connected" : u"Not connected") +
+                      (IsSaved() ? u"" : u"  ·  Data set not saved"));
 }
 
 // The tabs follow the controls that are there.
@@ -206,55 +200,22 @@ void FrameWindow::ShowDocuments() {
     ShowWindow(hint_, controls.empty());
 }
 
-void FrameWindow::ShowProgress(std::u16string_view title, int32_t percent) {
-    const bool isShown = percent >= 0 || !transfer_.name.empty();
-    if (percent >= 0) {
-        SetWindowText(progressTitle_, title.empty() ? transfer_.name : title);
-        As<window::ProgressBar>(progress_)->SetPosition(percent);
-    }
-    for (const HWND part : {progressTitle_, progress_})
-        ShowWindow(part, isShown);
-    ShowWindow(cancel_, !transfer_.name.empty());
-}
-
-void FrameWindow::Report(std::u16string_view text) {
-    std::u16string line = GetTime() + u"  " + std::u16string(text);
-    std::ranges::replace(line, u'\n', u' ');
-    reported_.push_front(std::move(line));
-    if (reported_.size() > kMostReports) reported_.pop_back();
-    const auto list = As<TreeView>(reports_);
-    list->DeleteAllItems();
-    for (const std::u16string& one : reported_)
-        list->InsertItem(one, window::HTREEITEM::None);
-}
-
 // ---- keys and menus
 
 void FrameWindow::HandleKey(MSG& message) {
     if (message.message != WM_KEYDOWN) return;
-    const bool isInDocument = IsChild(documents_, message.window);
-    const bool isControl = IsKeyPressed(VK_CONTROL);
-    const auto choose = [&](uint32_t id) {
-        Post([this, id] { Choose(id); });
-        message.message = 0;
-    };
-    if (IsKeyPressed(VK_MENU) && message.wParam == 'A') {
-        choose(ActuatorMenu);
-    } else if (IsKeyPressed(VK_MENU) && message.wParam == 'D') {
-        choose(DataSetMenu);
-    } else if (isControl && message.wParam == 'S') {
-        choose(SaveDataSet);
-    } else if (isControl && message.wParam == 'P') {
-        choose(PrintDataSet);
-    } else if (isControl && message.wParam == VK_TAB) {
+    const auto shortcut = std::ranges::find_if(kShortcuts, [&](const Shortcut& one) {
+        return one.key == message.wParam && IsKeyPressed(one.modifier);
+    });
+    if (shortcut != std::end(kShortcuts))
+        Post([this, id = shortcut->command] { Choose(id); });
+    else if (message.wParam == VK_TAB && IsKeyPressed(VK_CONTROL))
         ShowNextDocument(IsKeyPressed(VK_SHIFT));
-        message.message = 0;
-    } else if (message.wParam == VK_F6) {
+    else if (message.wParam == VK_F6)
         MoveFocus();
-        message.message = 0;
-    } else if (!isInDocument && IsDialogMessage(*this, message)) {
-        message.message = 0;
-    }
+    else if (IsChild(documents_, message.window) || !IsDialogMessage(*this, message))
+        return;
+    message.message = 0;
 }
 
 // Tab goes round inside a user interface. This leads out of it, to the menus and the simulated actuator, and
@@ -302,7 +263,7 @@ std::vector<MenuItem> FrameWindow::GetActuatorMenu() {
 }
 
 std::vector<MenuItem> FrameWindow::GetDataSetMenu() {
-    const bool canTransfer = hasLine_ && transfer_.name.empty();
+    const bool canTransfer = hasLine_ && !transfer_;
     std::vector<MenuItem> items = {
         {UploadDataSet, u"Upload from the actuator", canTransfer},
         {DownloadDataSet, u"Download to the actuator", canTransfer},
@@ -321,8 +282,6 @@ std::vector<MenuItem> FrameWindow::GetDataSetMenu() {
 void FrameWindow::Choose(uint32_t id) {
     if (!site_->GetDtm()) return;
     switch (id) {
-        case CancelTransfer:
-            return Cancel();
         case ActuatorMenu:
             return OpenMenu(actuatorMenu_, GetActuatorMenu());
         case DataSetMenu:
@@ -344,7 +303,9 @@ void FrameWindow::Choose(uint32_t id) {
             if (id >= FirstFunction) return OpenFunction(static_cast<int32_t>(id - FirstFunction));
             if (id >= FirstStored && id - FirstStored < storedDataSets_.size()) {
                 const std::u16string path = storedDataSets_[id - FirstStored].path;
-                if (Release()) Start(path);
+                if (!MayLeave()) return;
+                Release();
+                Start(path);
             }
     }
 }
@@ -353,12 +314,16 @@ void FrameWindow::Choose(uint32_t id) {
 
 void FrameWindow::Start(const std::u16string& dataSetPath) {
     const bool isStarted = StartDtm(dataSetPath);
+    if (!isStarted) {
+        LetGo();
+        site_->DropDtm();
+    }
     if (!isStarted && !dataSetPath.empty()) {
-        Report(u"This data set can't be read, so a new one was begun: " + ToUserPath(dataSetPath));
+        status_.Report(u"This data set can't be read, so a new one was begun: " + ToUserPath(dataSetPath));
         return Start({});
     }
-    if (!isStarted) return Report(u"The DTM could not be started. Its log tells why.");
-    Report(dataSetPath.empty() ? u"New data set" : u"Opened: " + ToUserPath(dataSetPath));
+    if (!isStarted) return status_.Report(u"The DTM could not be started. Its log tells why.");
+    status_.Report(dataSetPath.empty() ? u"New data set" : u"Opened: " + ToUserPath(dataSetPath));
     for (const DtmFunction& function : site_->GetFunctions())
         labels_[function.id] = GetLabel(function);
     Connect();
@@ -381,7 +346,7 @@ bool FrameWindow::StartDtm(const std::u16string& dataSetPath) {
     return dataSetPath.empty() ? site_->StartNew() : site_->StartStored(savedDataSet_);
 }
 
-bool FrameWindow::Release() {
+bool FrameWindow::MayLeave() {
     if (!site_->GetDtm()) return true;
     while (!site_->GetControls().empty()) {
         const std::u16string invokeId = site_->GetControls().back().invokeId;
@@ -397,11 +362,15 @@ bool FrameWindow::Release() {
                                                .defaultButton = 5});
         if (answer == kAnswerCancel || (answer != kAnswerNo && !Save())) return false;
     }
+    return true;
+}
+
+void FrameWindow::Release() {
+    if (!site_->GetDtm()) return;
     Cancel();
     if (hasLine_) Disconnect();
     if (!site_->ReleaseDtm()) site_->DropDtm();
     LetGo();
-    return true;
 }
 
 // Whoever still has the site finds nobody there.
@@ -416,18 +385,22 @@ void FrameWindow::LetGo() {
 // Inside the DTM's call.
 void FrameWindow::Hear(const DtmEvent& event) {
     if (event.name == "OnProgress") {
-        ShowProgress(event.text, event.value);
+        // Several parts of a transfer have a progress of their own.
+        if (event.value >= 0)
+            status_.ShowProgress(event.text.empty() && transfer_ ? transfer_->name : event.text, event.value);
+        else if (!transfer_)
+            status_.HideProgress();
     } else if (event.name == "OnErrorMessage") {
-        Report(event.text);
+        status_.Report(event.text);
     } else if (event.name == "OnOnlineStateChanged") {
         isOnline_ = event.value != VARIANT_FALSE;
-        Report(isOnline_ ? u"Connected" : u"Disconnected");
+        status_.Report(isOnline_ ? u"Connected" : u"Disconnected");
         ShowState();
     } else if (event.name == "SaveRequest") {
         ShowState();
     } else if (event.name == "OnPrint") {
         Post([this, id = DtmSite::GetFunctionId(event.text)] { Print(id); });
-    } else if (event.text == transfer_.invokeId && !transfer_.name.empty()) {
+    } else if (transfer_ && event.text == transfer_->invokeId) {
         EndTransfer(event.value ? u" finished" : u" failed");
     }
 }
@@ -435,7 +408,7 @@ void FrameWindow::Hear(const DtmEvent& event) {
 void FrameWindow::Connect() {
     if (hasLine_) Disconnect();  // it was broken meanwhile
     hasLine_ = site_->SetCommunication(channel_.Get());
-    if (!hasLine_) Report(u"The DTM doesn't take the line to the actuator now");
+    if (!hasLine_) status_.Report(u"The DTM doesn't take the line to the actuator now");
     ShowState();
 }
 
@@ -443,7 +416,7 @@ void FrameWindow::Disconnect() {
     SetTimer(*this, kLineTimer, kPatience);
     hasLine_ = !site_->ReleaseCommunication();
     KillTimer(*this, kLineTimer);
-    if (hasLine_) Report(u"The DTM doesn't let go of the line to the actuator now");
+    if (hasLine_) status_.Report(u"The DTM doesn't let go of the line to the actuator now");
     ShowState();
 }
 
@@ -471,23 +444,26 @@ void FrameWindow::OpenFunction(int32_t id) {
     if (const int32_t opened = FindDocument(id); opened >= 0)
         As<TabControl>(tabs_)->Pick(opened);
     else if (!site_->OpenControl(id))
-        Report(labels_[id] + u" can't be opened now");
+        status_.Report(labels_[id] + u" can't be opened now");
 }
 
 void FrameWindow::Transfer(DtmSite::TransferRequest request, std::u16string_view name) {
-    if (!transfer_.name.empty()) return;
+    if (transfer_) return;
     transfer_ = {text::Format(u"transfer of the frame %d", ++lastTransfer_), std::u16string(name)};
-    ShowProgress({}, 0);
-    if (!site_->Request(request, transfer_.invokeId)) EndTransfer(u" isn't possible now");
+    status_.ShowProgress(name, 0);
+    status_.AllowCancel(true);
+    if (!site_->Request(request, transfer_->invokeId)) EndTransfer(u" isn't possible now");
 }
 
 void FrameWindow::Cancel() {
-    if (!transfer_.name.empty() && site_->Cancel(transfer_.invokeId)) EndTransfer(u" cancelled");
+    if (transfer_ && site_->Cancel(transfer_->invokeId)) EndTransfer(u" cancelled");
 }
 
 void FrameWindow::EndTransfer(std::u16string_view how) {
-    Report(std::exchange(transfer_.name, {}) + std::u16string(how));
-    ShowProgress({}, -1);
+    status_.Report(transfer_->name + std::u16string(how));
+    status_.HideProgress();
+    status_.AllowCancel(false);
+    transfer_.reset();
 }
 
 bool FrameWindow::Save() {
@@ -496,17 +472,17 @@ bool FrameWindow::Save() {
     const std::u16string path =
         isTaken == VARIANT_TRUE ? project_.SaveDataSet(site_->GetDataSet()) : std::u16string();
     if (!path.empty()) savedDataSet_ = site_->GetDataSet();
-    Report(path.empty() ? u"The data set can't be saved" : u"Saved: " + ToUserPath(path));
+    status_.Report(path.empty() ? u"The data set can't be saved" : u"Saved: " + ToUserPath(path));
     ShowState();
     return !path.empty();
 }
 
 void FrameWindow::Print(int32_t functionId) {
     const std::u16string documentation = site_->Print(functionId);
-    if (documentation.empty()) return Report(u"Nothing can be printed now");
+    if (documentation.empty()) return status_.Report(u"Nothing can be printed now");
     const std::u16string path =
         project_.SavePage(MakePage(project_.GetSystemTag() + u": " + labels_[functionId], documentation));
-    if (path.empty()) return Report(u"The printout can't be written");
-    Report(u"Printed: " + ToUserPath(path));
+    if (path.empty()) return status_.Report(u"The printout can't be written");
+    status_.Report(u"Printed: " + ToUserPath(path));
     OpenLink(path);
 }

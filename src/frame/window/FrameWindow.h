@@ -9,10 +9,12 @@
 
 #include <deque>
 #include <map>
+#include <optional>
 
 #include "frame/DtmSite.h"
 #include "frame/window/ActuatorPanel.h"
 #include "frame/window/Project.h"
+#include "frame/window/StatusArea.h"
 
 class FrameWindow final : public CWindowImpl {
   public:
@@ -35,8 +37,6 @@ class FrameWindow final : public CWindowImpl {
     void PlaceWindows();
     void ShowState();
     void ShowDocuments();
-    void ShowProgress(std::u16string_view title, int32_t percent);  // below zero: it has ended
-    void Report(std::u16string_view text);
     void HandleKey(MSG& message);
     void MoveFocus();
     void FocusDocument();
@@ -49,7 +49,9 @@ class FrameWindow final : public CWindowImpl {
     // ---- the DTM
     void Start(const std::u16string& dataSetPath);  // empty: a new one
     bool StartDtm(const std::u16string& dataSetPath);
-    bool Release();  // false: a document or the user is against it
+    bool
+    MayLeave();  // closes the documents, and offers to save; false: one of them or the user is against it
+    void Release();
     void LetGo();
     void Hear(const DtmEvent& event);
     void OpenFunction(int32_t id);
@@ -72,15 +74,15 @@ class FrameWindow final : public CWindowImpl {
     std::deque<Job> jobs_;
 
     std::map<int32_t, std::u16string> labels_;  // of the functions
-    std::deque<std::u16string> reported_;       // the latest first
     std::string savedDataSet_;
     std::vector<Project::StoredDataSet> storedDataSets_;  // in the menu
     bool hasLine_ = false;
     bool isOnline_ = false;
     struct RunningTransfer {
         std::u16string invokeId;
-        std::u16string name;  // empty: nothing is running
-    } transfer_;
+        std::u16string name;
+    };
+    std::optional<RunningTransfer> transfer_;
     int32_t lastTransfer_ = 0;
 
     HWND actuatorMenu_ = HWND::None;
@@ -89,13 +91,8 @@ class FrameWindow final : public CWindowImpl {
     HWND documents_ = HWND::None;
     HWND hint_ = HWND::None;
     HWND lastInDocument_ = HWND::None;  // that had the focus
-    HWND state_ = HWND::None;
-    HWND progressTitle_ = HWND::None;
-    HWND progress_ = HWND::None;
-    HWND cancel_ = HWND::None;
-    HWND reports_ = HWND::None;
     HWND panelLine_ = HWND::None;
-    HWND stateLine_ = HWND::None;
+    StatusArea status_;
     ActuatorPanel panel_;
     std::unique_ptr<MessageHook> keys_;
 };
