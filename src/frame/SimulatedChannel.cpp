@@ -105,6 +105,7 @@ class SimulatedChannel::Bus : public std::enable_shared_from_this<Bus> {
             reactions_[static_cast<size_t>(call)] = decide;
     }
     void KeepPace(bool on) { keepsPace_ = on; }
+    void GiveUpAfter(uint32_t milliseconds) { patience_ = milliseconds; }
 
     HRESULT Connect(IFdtCommunicationEvents* events, BSTR invokeId, BSTR request, VARIANT_BOOL* result);
     HRESULT Disconnect(BSTR invokeId, BSTR request, VARIANT_BOOL* result);
@@ -143,6 +144,7 @@ class SimulatedChannel::Bus : public std::enable_shared_from_this<Bus> {
     const SimulatedLine devices_;
     const Clock& clock_;
     std::atomic<bool> keepsPace_ = false;
+    std::atomic<uint32_t> patience_ = 0;
 
     std::mutex line_;  // held during an exchange; nobody is called meanwhile
 
@@ -297,11 +299,16 @@ void SimulatedChannel::Bus::AnswerExchange(Connection& connection, uint8_t comma
         const std::lock_guard busy(line_);
         if (!Pause(connection, Pace(data.size()))) return;
         reply = connection.device->Execute(command, data);
-        if (reply.arrival == Arrival::Never) return;
-        if (!Pause(connection, Pace(kStatusBytes + reply.data.size()) + reply.delay)) return;
+        if (reply.arrival == Arrival::Never && patience_ == 0) return;
+        const uint32_t wait = reply.arrival == Arrival::Never
+                                  ? patience_.load()
+                                  : Pace(kStatusBytes + reply.data.size()) + reply.delay;
+        if (!Pause(connection, wait)) return;
     }
     if (reply.arrival == Arrival::ConnectionLost) return EndConnection(connection);
-    const _bstr_t response = DataExchangeResponse(reply);
+    const _bstr_t response = reply.arrival == Arrival::Never
+                                 ? Answer(u"<fdt:CommunicationError communicationError='timeout'/>")
+                                 : DataExchangeResponse(reply);
     connection.callbacks.Pass(
         [&] { connection.events->OnTransactionResponse(invokeId.GetBSTR(), response.GetBSTR()); });
 }
@@ -362,6 +369,10 @@ void SimulatedChannel::React(std::function<Reaction(ChannelCall)> decide) {
 
 void SimulatedChannel::EndConnections() {
     bus_->EndConnections();
+}
+
+void SimulatedChannel::GiveUpAfter(uint32_t milliseconds) {
+    bus_->GiveUpAfter(milliseconds);
 }
 
 void SimulatedChannel::KeepPace(bool on) {

@@ -44,6 +44,8 @@ class SimulatedChannel final : public ComObject<IFdtCommunication, IFreeThreaded
     void React(std::function<Reaction(ChannelCall)> decide);
     void EndConnections();   // and tells the DTM before it returns
     void KeepPace(bool on);  // of a real line: 1200 bit/s
+    // Then it says that a device hasn't answered. 0: it goes on waiting for ever.
+    void GiveUpAfter(uint32_t milliseconds);
 
     HRESULT Abort(BSTR request) override;
     HRESULT ConnectRequest(IFdtCommunicationEvents* events, BSTR invokeId, BSTR protocolId, BSTR request,

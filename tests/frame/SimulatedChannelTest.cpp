@@ -241,6 +241,18 @@ TEST(SimulatedChannelThreads, PassesOnHowTheActuatorMisbehaves) {
     EXPECT_EQ(master.sink->Count(), 0u);
 }
 
+TEST(SimulatedChannelThreads, TellsOfASilentActuatorOnceItHasWaitedLongEnough) {
+    const ManualClock clock;
+    Master master(clock);
+    master.GoOnline();
+    master.channel->GiveUpAfter(1000);
+    master.actuator->Misbehave({.isSilent = true});
+    const uint32_t start = clock.GetTickCount();
+    EXPECT_EQ(master.Exchange(7), "taken");
+    EXPECT_EQ(Get(master.sink->Next().document, u"//@communicationError"), "timeout");
+    EXPECT_EQ(clock.GetTickCount() - start, 1000u);
+}
+
 TEST(SimulatedChannelThreads, KeepsThePaceOfTheLine) {
     const ManualClock clock;
     Master master(clock);

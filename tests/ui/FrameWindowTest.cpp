@@ -1,5 +1,8 @@
 #include "frame/window/FrameWindow.h"
 
+#include <chrono>
+#include <random>
+
 #include "support/TemporaryFolder.h"
 #include "ui/Engineer.h"
 
@@ -149,6 +152,51 @@ TEST_F(FrameUser, ConnectsAgainAndGoesRoundWithTheKeyboardAlone) {
     user.Press(VK_F6);
     user.Run();
     EXPECT_EQ(GetFocus(), tree);
+}
+
+// Does anything at any moment, and answers whatever is asked.
+class FrameUserThreads : public FrameUser {
+  protected:
+    size_t Roll(size_t sides) { return std::uniform_int_distribution<size_t>(0, sides - 1)(random); }
+    void Reply() {
+        const std::vector<MenuItem> menu = user.GetMenu();
+        if (user.GetQuestion())
+            user.Answer(4 + static_cast<int32_t>(Roll(4)));
+        else if (!menu.empty())
+            user.Choose(menu[Roll(menu.size())].id);
+        if (HWND(*frame) != HWND::None) user.Then([this] { Reply(); });
+    }
+    void ClickSomething() {
+        std::vector<HWND> windows;
+        Find([&](const window::Window& one) {
+            if (one.IsUsable() && one.TakesFocusByClick()) windows.push_back(one.GetHandle());
+            return false;
+        });
+        const HWND clicked = windows[Roll(windows.size())];
+        user.Click(clicked);
+        if (As<window::Window>(clicked)->GetClass() == u"SysTreeView32")
+            user.Pick(clicked, window::HTREEITEM{1 + Roll(12)});
+        if (As<window::Window>(clicked)->GetClass() == u"EDIT") user.Type(u"5");
+    }
+
+    std::mt19937 random{std::random_device()()};
+};
+
+TEST_F(FrameUserThreads, MayClickAnythingAtAnyMoment) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(4);
+    user.Then([this] { Reply(); });
+    while (std::chrono::steady_clock::now() < end) {
+        ClickSomething();
+        if (Roll(50) == 0) user.Close(*frame);
+        WaitUntil([] { return false; }, static_cast<uint32_t>(Roll(30)));
+        if (HWND(*frame) != HWND::None) continue;
+        OpenFrame();
+        user.Then([this] { Reply(); });
+    }
+    while (HWND(*frame) != HWND::None) {
+        user.Close(*frame);
+        WaitUntil([] { return false; }, 100);
+    }
 }
 
 }  // namespace

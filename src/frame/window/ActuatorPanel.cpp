@@ -11,7 +11,8 @@ namespace {
 constexpr int32_t kMargin = 14;
 constexpr int32_t kInside = ActuatorPanel::kWidth - 2 * kMargin;
 constexpr int32_t kRow = 24;
-constexpr uint32_t kBetweenLooks = 200;  // milliseconds
+constexpr uint32_t kBetweenLooks = 200;     // milliseconds
+constexpr uint32_t kPatienceOfLine = 1000;  // as long as a master tries it several times
 
 enum Id : uint32_t { OpenValve = 1, StopValve, CloseValve, FirstAlarm = 10, FirstLine = 20 };
 
@@ -74,6 +75,7 @@ void ActuatorPanel::Open(HWND parent) {
             ++id;
     As<window::Button>(GetDlgItem(*this, FirstLine))->SetCheck(true);
 
+    channel_->GiveUpAfter(kPatienceOfLine);
     ShowPosition();
     SetTimer(*this, 1, kBetweenLooks);
 }

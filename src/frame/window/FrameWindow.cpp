@@ -19,9 +19,7 @@ constexpr Rect kPlace = {40, 40, 1160, 740};
 constexpr Size kLeast = {820, 400};  // in less, parts are cut off
 constexpr int32_t kMargin = 8;
 constexpr int32_t kMenuHeight = 26;
-constexpr uint32_t kLineTimer = 1;
-constexpr uint32_t kPatience = 10'000;  // milliseconds
-constexpr size_t kMostStored = 8;       // in the menu
+constexpr size_t kMostStored = 8;  // in the menu
 
 enum Command : uint32_t {
     ActuatorMenu = 1,
@@ -169,9 +167,6 @@ bool FrameWindow::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM l
             return true;
         case WM_NOTIFY:
             if (reinterpret_cast<const NMHDR*>(lParam)->code == TCN_SELCHANGE) ShowDocuments();
-            return true;
-        case WM_TIMER:  // the DTM waits for an actuator that doesn't answer
-            channel_->EndConnections();
             return true;
         default:
             return false;
@@ -413,9 +408,7 @@ void FrameWindow::Connect() {
 }
 
 void FrameWindow::Disconnect() {
-    SetTimer(*this, kLineTimer, kPatience);
     hasLine_ = !site_->ReleaseCommunication();
-    KillTimer(*this, kLineTimer);
     if (hasLine_) status_.Report(u"The DTM doesn't let go of the line to the actuator now");
     ShowState();
 }

@@ -10,6 +10,7 @@ namespace {
 
 constexpr int32_t kRow = 30;
 constexpr size_t kMostReports = 100;
+constexpr ptrdiff_t kMostAtOnce = 4;  // that one failure leads to
 
 }  // namespace
 
@@ -57,12 +58,19 @@ void StatusArea::HideProgress() {
 
 void StatusArea::Report(std::u16string_view text) {
     const SYSTEMTIME now = SystemClock().GetLocalTime();
-    std::u16string line = text::Format(u"%02d:%02d  %s", int32_t{now.wHour}, int32_t{now.wMinute}, text);
+    std::u16string line(text);
     std::ranges::replace(line, u'\n', u' ');
-    reported_.push_front(std::move(line));
+    // What comes again with every reading takes no more room each time.
+    const auto latest = reported_.begin() + std::min<ptrdiff_t>(std::ssize(reported_), kMostAtOnce);
+    if (const auto same =
+            std::find_if(reported_.begin(), latest, [&](const Line& one) { return one.text == line; });
+        same != latest)
+        reported_.erase(same);
+    reported_.push_front(
+        {text::Format(u"%02d:%02d", int32_t{now.wHour}, int32_t{now.wMinute}), std::move(line)});
     if (reported_.size() > kMostReports) reported_.pop_back();
     const auto list = As<window::TreeView>(reports_);
     list->DeleteAllItems();
-    for (const std::u16string& one : reported_)
-        list->InsertItem(one, window::HTREEITEM::None);
+    for (const Line& one : reported_)
+        list->InsertItem(one.time + u"  " + one.text, window::HTREEITEM::None);
 }

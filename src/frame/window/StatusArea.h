@@ -27,7 +27,11 @@ class StatusArea final : public CWindowImpl {
     void PlaceWindows();
 
     std::function<void()> onCancel_;
-    std::deque<std::u16string> reported_;
+    struct Line {
+        std::u16string time;
+        std::u16string text;
+    };
+    std::deque<Line> reported_;
     HWND line_ = HWND::None;
     HWND state_ = HWND::None;
     HWND title_ = HWND::None;
