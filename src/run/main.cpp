@@ -33,14 +33,12 @@ bool RunWindow() {
 
 int main(int count, char** arguments) {
     ProgramOptions options;
-    bool isText = false;
+    const bool isInTerminal = count > 1;   // every option asks for something that happens there
     std::optional<std::u16string> method;  // without a name: which there are
     for (int i = 1; i < count; ++i) {
         const std::string_view argument = arguments[i];
-        isText = true;
-        if (argument == "--text") {
-            // nothing else
-        } else if (argument == "--real-pace") {
+        if (argument == "--text") continue;
+        if (argument == "--real-pace") {
             options.keepsPace = true;
         } else if (argument == "--refuse") {
             options.isRefusing = true;
@@ -60,7 +58,7 @@ int main(int count, char** arguments) {
     bool succeeded = false;
     if (const std::u16string missing = RegisterDtm(); !missing.empty())
         console.PrintError(u"This is missing: " + missing);
-    else if (!isText && RunWindow())
+    else if (!isInTerminal && RunWindow())
         return 0;
     else if (!method)
         succeeded = RunProgram(options, console);
