@@ -223,12 +223,9 @@ TEST(LanguageFile, HasATextForEachKeyInTheCodeAndNoOther) {
         EXPECT_TRUE(!isKey || isOther || all.contains(key)) << key;
     }
 
-    std::string_view own = std::string_view(texts).substr(0, texts.find(kFirstHeading));
-    std::set<std::string> expected;
-    if (!std::filesystem::exists(sources / "onlineui"))  // its texts are there before it
-        expected = KeysIn(own.substr(own.find("<!-- The user interfaces:")));
+    const std::string_view own = std::string_view(texts).substr(0, texts.find(kFirstHeading));
     for (const std::string& key : KeysIn(own))
-        EXPECT_TRUE(literals.contains(key) || expected.contains(key) || key.starts_with("ERROR_TEXT_") ||
-                    key.starts_with("DIGIT_") || key.starts_with("UI_TEXT_"))
+        EXPECT_TRUE(literals.contains(key) || key.starts_with("ERROR_TEXT_") || key.starts_with("DIGIT_") ||
+                    key.starts_with("UI_TEXT_"))
             << key;
 }
