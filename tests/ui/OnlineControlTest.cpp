@@ -46,6 +46,20 @@ TEST_F(OnlineControl, KeepsARefusedEntryWithTheReasonWhileValuesGoOnComing) {
     EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
 }
 
+TEST_F(OnlineControl, FindsItsEditsAgainWhenTheFrameHasClosedIt) {
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"65");
+    EXPECT_TRUE(site->CloseControls());
+    EXPECT_FALSE(site->HasEvent("UserDialog"));
+    Open(kOnlineFunction);
+    ChoosePage(u"Torque");
+    EXPECT_EQ(Read(u"Closing torque"), u"65");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is modified!");
+    user.Click(FindText(u"Apply"));
+    Settle();
+    EXPECT_EQ(ReadClosingTorque(), 65);
+}
+
 TEST_F(OnlineControl, AsksBeforeAPageWithChangesIsLeft) {
     std::vector<std::u16string> answers;
     site->onUserDialog = [&](std::u16string_view) {
