@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr Rect kPlace = {80, 80, 900, 640};
+constexpr Rect kPlace = {80, 80, 950, 640};
 
 }  // namespace
 
