@@ -46,9 +46,8 @@ HRESULT CComLibrary::GetClassObject(const GUID& classId, const GUID& iid, void**
 
 HRESULT CComLibrary::Register() const {
     static const char here = 0;
-    const std::u16string appId = StringFromGUID(appId_);
-    SetClassesRootValue(u"AppID\\" + appId, name_);
-    SetClassesRootValue(u"AppID\\" + name_ + u".DLL", appId, u"AppID");
+    SetClassesRootValue(u"AppID\\" + appId_, name_);
+    SetClassesRootValue(u"AppID\\" + name_ + u".DLL", appId_, u"AppID");
     for (const LibraryClass& offered : classes_) {
         const std::u16string classKey = KeyOf(offered.classId);
         DeleteClassesRootKey(classKey);
@@ -67,7 +66,7 @@ HRESULT CComLibrary::Register() const {
         }
         SetClassesRootValue(progId + u"\\CurVer", WithVersion(progId));
         SetClassesRootValue(classKey, offered.description);
-        SetClassesRootValue(classKey, appId, u"AppID");
+        SetClassesRootValue(classKey, appId_, u"AppID");
         SetClassesRootValue(classKey + u"\\ProgID", WithVersion(progId));
         SetClassesRootValue(classKey + u"\\VersionIndependentProgID", progId);
         SetClassesRootValue(classKey + u"\\Programmable", u"");
@@ -76,7 +75,7 @@ HRESULT CComLibrary::Register() const {
 }
 
 HRESULT CComLibrary::Unregister() const {
-    DeleteClassesRootKey(u"AppID\\" + StringFromGUID(appId_));
+    DeleteClassesRootKey(u"AppID\\" + appId_);
     DeleteClassesRootKey(u"AppID\\" + name_ + u".DLL");
     for (const LibraryClass& offered : classes_) {
         DeleteClassesRootKey(KeyOf(offered.classId));

@@ -22,7 +22,7 @@ struct LibraryClass {
 
 class CComLibrary {
   public:
-    CComLibrary(std::u16string_view name, const GUID& appId, std::vector<LibraryClass> classes)
+    CComLibrary(std::u16string_view name, std::u16string_view appId, std::vector<LibraryClass> classes)
         : name_(name), appId_(appId), classes_(std::move(classes)) {}
 
     // What DllCanUnloadNow and its sisters do.
@@ -35,7 +35,7 @@ class CComLibrary {
 
   private:
     const std::u16string name_;
-    const GUID appId_;
+    const std::u16string appId_;
     const std::vector<LibraryClass> classes_;
 };
 

@@ -20,7 +20,7 @@ class CUICtrl : public CFdtActiveXImpl {
 
 const CComLibrary& GetLibrary() {
     static const CComLibrary library(
-        u"QX_Pravant_HART_OfflineUI", "{f5dc8765-0ae3-4d8f-b1a4-9a40feaa2d2e}"_guid,
+        u"QX_Pravant_HART_OfflineUI", u"{F5DC8765-0AE3-4D8F-B1A4-9A40FEAA2D2E}",
         {{kClassId,
           ProgIds::OfflineUI,
           u"QX_Pravant_HART_OfflineUI.UICtrl Class",
@@ -33,20 +33,4 @@ const CComLibrary& GetLibrary() {
 
 }  // namespace
 
-#define EXPORTED extern "C" __attribute__((visibility("default")))
-
-EXPORTED HRESULT DllCanUnloadNow() {
-    return CComLibrary::CanUnloadNow();
-}
-
-EXPORTED HRESULT DllGetClassObject(const GUID& classId, const GUID& iid, void** object) {
-    return GetLibrary().GetClassObject(classId, iid, object);
-}
-
-EXPORTED HRESULT DllRegisterServer() {
-    return GetLibrary().Register();
-}
-
-EXPORTED HRESULT DllUnregisterServer() {
-    return GetLibrary().Unregister();
-}
+#include "foundation/LibraryEntries.h"

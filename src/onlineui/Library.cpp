@@ -20,7 +20,7 @@ class CUICtrl : public CFdtActiveXImpl {
 
 const CComLibrary& GetLibrary() {
     static const CComLibrary library(
-        u"QX_Pravant_HART_OnlineUI", "{233b0f2f-c6a1-4e2d-91b0-8e0c101b4837}"_guid,
+        u"QX_Pravant_HART_OnlineUI", u"{233B0F2F-C6A1-4E2D-91B0-8E0C101B4837}",
         {{kClassId,
           ProgIds::OnlineUI,
           u"QX_Pravant_HART_OnlineUI.UICtrl Class",
@@ -33,20 +33,4 @@ const CComLibrary& GetLibrary() {
 
 }  // namespace
 
-#define EXPORTED extern "C" __attribute__((visibility("default")))
-
-EXPORTED HRESULT DllCanUnloadNow() {
-    return CComLibrary::CanUnloadNow();
-}
-
-EXPORTED HRESULT DllGetClassObject(const GUID& classId, const GUID& iid, void** object) {
-    return GetLibrary().GetClassObject(classId, iid, object);
-}
-
-EXPORTED HRESULT DllRegisterServer() {
-    return GetLibrary().Register();
-}
-
-EXPORTED HRESULT DllUnregisterServer() {
-    return GetLibrary().Unregister();
-}
+#include "foundation/LibraryEntries.h"
