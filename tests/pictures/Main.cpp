@@ -108,7 +108,6 @@ int main(int count, char** arguments) {
     const std::string pictures = files::ToNative(folder) + "/../pictures" + (isDark ? "/dark" : "/light");
     std::filesystem::create_directories(pictures);
     DrawFrame(screen, folder + u"\\schemas\\1.2.1", pictures);
-    if (count > 2) return 0;
     {
         ControlPage page;
         page.Tell(ControlPage::kValues);
