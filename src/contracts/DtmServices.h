@@ -74,6 +74,7 @@ enum class EditCode : int32_t {
     CancelWrites = 7,
     Print = 8,                  // a function id
     RegisterDocumentation = 9,  // worker: a UserDocumentation element
+    ReportUploadFailure = 11,   // the user has read of it; the DTM does nothing more
     PreEditActions = 12,        // worker: a ListOfControls element
     PostEditAction = 13,        // worker: a parameter id
     Close = 14,                 // may ask whether to apply

@@ -200,9 +200,11 @@ void CEditModel::OnMessage(uint32_t message, WPARAM wParam) {
     if (message == WM_TIMER) OnTimer(static_cast<uint32_t>(wParam));
     // After a refused actuator the DTM waits to be asked again.
     if (message == WM_UI_CHECKS_EXPECTED && checks_.IsExpecting()) dtm_.Manage(EditCode::UploadConsistently);
-    if (message == WM_UI_UPLOAD_FAILED)
+    if (message == WM_UI_UPLOAD_FAILED) {
         dtm_.ShowMessage(kExclamation, GetText(u"ONLINEUI_MSGBOX_TITLE"),
                          GetText(u"ERROR_CREATING_ONLINE_CONSISTENCY"));
+        dtm_.Manage(EditCode::ReportUploadFailure, u"error");
+    }
 }
 
 bool CEditModel::Timers::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM, LRESULT&) {
