@@ -86,9 +86,7 @@ void CGenericApplicationView::UpdateControlsEnabledState() {
 }
 
 bool CGenericApplicationView::HasInvalidControls() const {
-    return std::ranges::any_of(order_, [](const IFdtControl* control) {
-        return control->IsEditable() && control->GetState() == ControlState::SemanticError;
-    });
+    return std::ranges::any_of(order_, &IFdtControl::IsInvalid);
 }
 
 bool CGenericApplicationView::HasModifiedValidControls() const {

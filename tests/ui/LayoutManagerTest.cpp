@@ -23,7 +23,7 @@ class Block final : public IFdtControl {
     void SetControlData(const IXMLDOMNodePtr&) override {}
     void UpdateEnabledState() override {}
     ControlState GetState() const override { return ControlState::Normal; }
-    bool IsEditable() const override { return false; }
+    bool IsInvalid() override { return false; }
     bool IsModified() const override { return false; }
     HWND GetInputWindow() const override { return HWND::None; }
     Size GetSize() const override { return size_; }

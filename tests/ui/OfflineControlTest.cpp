@@ -41,6 +41,16 @@ TEST_F(OfflineControl, AsksWhetherChangesAreKeptWhenItIsClosed) {
     Open(kOfflineFunction);
     ChoosePage(u"Torque");
     EXPECT_EQ(Read(u"Closing torque"), u"55");
+
+    const std::u16string before = Read(u"Opening torque");
+    Enter(u"Closing torque", u"65");
+    Enter(u"Opening torque", u"650");
+    answer = u"buttonYes";
+    EXPECT_TRUE(site->CloseControls());
+    Open(kOfflineFunction);
+    ChoosePage(u"Torque");
+    EXPECT_EQ(Read(u"Closing torque"), u"65");
+    EXPECT_EQ(Read(u"Opening torque"), before) << "not what was valid on the way to 650";
 }
 
 TEST_F(OfflineControl, LetsNobodyEditDuringAnUpload) {

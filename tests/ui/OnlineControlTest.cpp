@@ -1,3 +1,4 @@
+#include "contracts/ControlNotification.h"
 #include "frame/ManualClock.h"
 #include "ui/Engineer.h"
 
@@ -44,6 +45,39 @@ TEST_F(OnlineControl, KeepsARefusedEntryWithTheReasonWhileValuesGoOnComing) {
     EXPECT_EQ(Read(u"Closing torque"), u"650");
     EXPECT_EQ(ReadMark(u"Closing torque"), u"Numeric value must be within 40 and 100");
     EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
+}
+
+TEST_F(OnlineControl, AppliesNothingOfAnEntryThatIsntValid) {
+    ChoosePage(u"Torque");
+    Enter(u"Opening torque", u"71");
+    Enter(u"Closing torque", u"650");  // 65 was valid
+    bench.channel->EndConnections();
+    Settle();
+    EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply"))) << "though nobody may edit";
+    EXPECT_TRUE(site->CloseControls());
+    EXPECT_TRUE(site->Upload());
+    Open(kOnlineFunction);
+    ChoosePage(u"Torque");
+    EXPECT_EQ(Read(u"Closing torque"), u"55");
+    user.Click(FindText(u"Apply"));
+    Settle();
+    EXPECT_EQ(ReadClosingTorque(), 55);
+    EXPECT_EQ(Read(u"Opening torque"), u"71");
+}
+
+TEST_F(OnlineControl, ClosesOnceItsBoxHasBeenRead) {
+    int32_t boxes = 0;
+    site->onUserDialog = [&](std::u16string_view) {
+        ++boxes;
+        EXPECT_FALSE(site->CloseControls());
+        return u"buttonOk";
+    };
+    const auto control = site->GetControls().back().control.As<IUpdateUI>();
+    control->UpdateUI(static_cast<int32_t>(ControlNotification::ConsistencyEnded), _variant_t(u"error"));
+    EXPECT_EQ(boxes, 0) << "the DTM waits for the call";
+    Settle();
+    EXPECT_EQ(boxes, 1);
+    EXPECT_EQ(site->GetControlWindow(), HWND::None);
 }
 
 TEST_F(OnlineControl, FindsItsEditsAgainWhenTheFrameHasClosedIt) {

@@ -21,7 +21,7 @@ class IFdtControl {
     virtual void SetControlData(const IXMLDOMNodePtr& element) = 0;
     virtual void UpdateEnabledState() = 0;  // whether it may be edited has changed
     virtual ControlState GetState() const = 0;
-    virtual bool IsEditable() const = 0;
+    virtual bool IsInvalid() = 0;  // by an entry, so the user can set it right
     virtual bool IsModified() const = 0;
     virtual HWND GetInputWindow() const = 0;  // that takes the focus; None: it has none
 

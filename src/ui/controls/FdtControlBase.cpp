@@ -110,6 +110,11 @@ bool CFdtControlBase::IsEditable() const {
     return !isFixedReadOnly_ && isEnabled_ && GetController().IsEditable();
 }
 
+// What the user has entered stays wrong while nobody may edit, as without a connection.
+bool CFdtControlBase::IsInvalid() {
+    return (IsEditable() && state_ == ControlState::SemanticError) || IsKept();
+}
+
 void CFdtControlBase::SetControlData(const IXMLDOMNodePtr& element) {
     const CAutoFlag block(isBlocked_);
     isAvailable_ = SelectNodeValue(element, u"./@available") != u"0";

@@ -22,7 +22,8 @@ class CFdtControlBase : public IFdtControl {
     const std::u16string& GetTag() const override { return tag_; }
     bool GetShowInstanceDatasetIcon() const override { return showsInstanceDatasetIcon_; }
     ControlState GetState() const override { return state_; }
-    bool IsEditable() const override;
+    virtual bool IsEditable() const;
+    bool IsInvalid() override;
     bool IsModified() const override { return isModified_; }
     HWND GetInputWindow() const override { return value_; }
     void SetControlData(const IXMLDOMNodePtr& element) override;

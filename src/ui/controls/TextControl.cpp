@@ -63,6 +63,8 @@ void CFdtTextControl::ApplyValue(const IXMLDOMNodePtr& element) {
     const auto value = FindNodeValue(element, u"./@value");
     if (!value) return;
     const std::u16string text = FormatValue(element, *value);
+    if (!CFdtControlBase::IsModified())
+        unedited_ = IsAvailable() && IsEditable() ? std::optional(text) : std::nullopt;
     const bool isBeingTyped = GetFocus() == HWND(value_) && IsEditable() && !isCommittingByEnter_;
     if ((isBeingTyped || IsKept()) && text != GetWindowText(value_)) return;
     As<Edit>(value_)->SetText(text);
@@ -76,6 +78,15 @@ void CFdtTextControl::CommitInput() {
     if (const auto value = ParseInput(edit->GetText())) Commit<CTextDataSetEvent>(*value, !FindInputError());
 }
 
+// The first keys of an entry may have been a valid one: nobody wants 65 who has typed 650.
+void CFdtTextControl::TakeBackEdit() {
+    if (!CFdtControlBase::IsModified() || !unedited_) return;
+    const auto value = ParseInput(*unedited_);
+    if (!value) return;
+    CTextDataSetEvent event{{.tag = GetTag(), .value = *value}};
+    Fire(event);
+}
+
 bool CFdtTextControl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM, LRESULT&) {
     if (message == WM_KEYUP && wParam == VK_RETURN) {
         const CAutoFlag byEnter(isCommittingByEnter_);
@@ -85,6 +96,7 @@ bool CFdtTextControl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM, LRE
     if (message == OCM_COMMAND && HIWORD(wParam) == EN_CHANGE && !IsBlocked()) {
         UpdateState();
         if (!FindInputError()) CommitInput();
+        if (IsKept()) TakeBackEdit();
     }
     return false;
 }

@@ -30,9 +30,11 @@ class CFdtTextControl : public CFdtControlBase {
 
   private:
     void CommitInput();
+    void TakeBackEdit();
     void SetMaxLength(int32_t length);
 
     std::unique_ptr<IValidator> validator_;
-    std::optional<std::u16string> shown_;  // the DTM's value, as it was put into the box
+    std::optional<std::u16string> shown_;     // the DTM's value, as it was put into the box
+    std::optional<std::u16string> unedited_;  // the one that it had before the user changed it
     bool isCommittingByEnter_ = false;
 };
