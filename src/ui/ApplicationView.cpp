@@ -50,11 +50,12 @@ void CGenericApplicationView::Arrange() {
     As<ScrollView>(*this)->SetContentSize(arrangement.content);
 }
 
+// The highest state may stay the same, as while a value is missing, and yet there is an edit more to apply.
 void CGenericApplicationView::OnControlStateChanged() {
-    ControlState highest = ControlState::Normal;
+    state_ = ControlState::Normal;
     for (const IFdtControl* const control : order_)
-        highest = std::max(highest, control->GetState());
-    if (std::exchange(state_, highest) != highest && !isRetired_) controller_.RefreshViewState();
+        state_ = std::max(state_, control->GetState());
+    if (!isRetired_) controller_.RefreshViewState();
 }
 
 void CGenericApplicationView::SetControlData(std::u16string_view viewData) {
