@@ -28,8 +28,7 @@ bool CEditModelBase::HandleEvent(const UIEvent& event) {
 }
 
 bool CEditModelBase::IsEditable() const {
-    const bool mayEdit =
-        methods_.HasPage() ? !methods_.IsAnswered() : controller_.GetUserLevel() != u"observer";
+    const bool mayEdit = methods_.HasPage() ? !methods_.IsAnswered() : !IsObserver();
     return controller_.IsDataSetLocked() && mayEdit && !isApplying_;
 }
 
@@ -55,7 +54,7 @@ void CEditModelBase::SetupActionButtons() {
 }
 
 void CEditModelBase::EnableOkAndApply(bool enable) {
-    enable &= controller_.GetUserLevel() != u"observer";
+    enable &= !IsObserver();
     controller_.GetActionArea().EnableButton(Commands::Apply, enable);
     controller_.GetActionArea().EnableButton(Commands::Ok, enable);
 }
@@ -134,7 +133,9 @@ bool CEditModelBase::SetValue(CValueEvent& event) {
 // ---- commands
 
 bool CEditModelBase::ApplyChanges() {
-    if (LogErrors({}, u"CEditModel::ApplyChanges", [&] { dtm_.Manage(EditCode::Apply); })) return true;
+    // One who has become an observer may still be asked about earlier entries.
+    if (!IsObserver() && LogErrors({}, u"CEditModel::ApplyChanges", [&] { dtm_.Manage(EditCode::Apply); }))
+        return true;
     controller_.GetStatusArea().SetText(GetText(u"applyModifiedParameters_failed"));
     return false;
 }

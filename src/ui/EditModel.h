@@ -82,6 +82,7 @@ class CEditModelBase : public IUIEditModel, protected IUIEventCallback {
     void SetupToolbar();
     void LoadIdentificationData();
     bool HasFocusInTree() const;
+    bool IsObserver() const { return controller_.GetUserLevel() == u"observer"; }
     bool MayLeave(const IApplicationView& view);
 
     const int32_t fewestStaleViews_;

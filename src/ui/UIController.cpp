@@ -230,6 +230,7 @@ void CUIController::OnDtmInfo(const IXMLDOMNodePtr& info) {
     if (const auto level = SelectNodeValue(info, u"//@userLevel"); !level.empty() && level != userLevel_) {
         userLevel_ = level;
         RefreshAllViews();
+        RefreshViewState();
     }
     status_.OnDtmInfo(info);
 }

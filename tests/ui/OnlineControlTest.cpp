@@ -10,6 +10,11 @@ class OnlineControl : public Engineer {
         Engineer::SetUp();
         Open(kOnlineFunction);
     }
+    // To the control opened last, as the DTM does.
+    void Notify(ControlNotification kind, std::u16string_view text) const {
+        site->GetControls().back().control.As<IUpdateUI>()->UpdateUI(static_cast<int32_t>(kind),
+                                                                     _variant_t(text));
+    }
 };
 
 TEST_F(OnlineControl, ShowsTheActuatorsValuesAndWritesWhatIsApplied) {
@@ -65,6 +70,28 @@ TEST_F(OnlineControl, AppliesNothingOfAnEntryThatIsntValid) {
     EXPECT_EQ(Read(u"Opening torque"), u"71");
 }
 
+TEST_F(OnlineControl, JudgesEachEntryAlthoughAnotherValueIsMissing) {
+    EXPECT_TRUE(site->CloseControls());
+    bench.actuator->Misbehave({.command = 161, .responseCode = ResponseCode::NotImplemented});
+    Open(kOnlineFunction);
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"65");
+    EXPECT_TRUE(IsWindowEnabled(FindText(u"Apply")));
+    Enter(u"Opening torque", u"1");
+    EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
+}
+
+TEST_F(OnlineControl, AppliesNothingForAnObserver) {
+    site->onUserDialog = [](std::u16string_view) { return u"buttonYes"; };
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"65");
+    Notify(ControlNotification::DTMInfo, u"<DTMInfo userLevel='observer'/>");
+    EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
+    ChoosePage(u"Alarms");
+    EXPECT_EQ(ReadClosingTorque(), 55);
+    EXPECT_EQ(Read(u"Closing torque"), u"65") << "nor is it lost";
+}
+
 TEST_F(OnlineControl, ClosesOnceItsBoxHasBeenRead) {
     int32_t boxes = 0;
     site->onUserDialog = [&](std::u16string_view) {
@@ -72,8 +99,7 @@ TEST_F(OnlineControl, ClosesOnceItsBoxHasBeenRead) {
         EXPECT_FALSE(site->CloseControls());
         return u"buttonOk";
     };
-    const auto control = site->GetControls().back().control.As<IUpdateUI>();
-    control->UpdateUI(static_cast<int32_t>(ControlNotification::ConsistencyEnded), _variant_t(u"error"));
+    Notify(ControlNotification::ConsistencyEnded, u"error");
     EXPECT_EQ(boxes, 0) << "the DTM waits for the call";
     Settle();
     EXPECT_EQ(boxes, 1);
