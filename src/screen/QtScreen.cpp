@@ -21,9 +21,12 @@ void ChoosePlatform() {
     qputenv("QT_QPA_PLATFORM", platforms + "offscreen");
 }
 
-// Where nobody looks, Qt complains of each thing that it can't do there.
+// Where nobody looks, Qt complains of each thing that it can't do there. Without a session's folder for
+// temporary files it says which one it takes instead.
 void PrintMessage(QtMsgType, const QMessageLogContext&, const QString& message) {
-    if (!message.startsWith("This plugin does not support")) std::cerr << message.toStdString() << "\n";
+    if (message.startsWith("This plugin does not support")) return;
+    if (message.startsWith("QStandardPaths: XDG_RUNTIME_DIR not set")) return;
+    std::cerr << message.toStdString() << "\n";
 }
 
 std::unique_ptr<QApplication> MakeApplication(const Looks& looks) {
