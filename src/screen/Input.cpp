@@ -94,6 +94,8 @@ bool Input::TakeKey(const QObject& receiver, QKeyEvent& event) {
     const bool isList = qobject_cast<const QComboBox*>(list->parent()) != nullptr;
     if (!Find(isList ? list->parent() : &receiver).view) return false;
     event.accept();
+    // Buttons show that they have the focus only in a window that is used with the keyboard.
+    static_cast<const QWidget&>(receiver).window()->setAttribute(Qt::WA_KeyboardFocusChange);
     if (event.type() == QEvent::ShortcutOverride) return true;
     // A key that is held is released once.
     if (event.type() == QEvent::KeyRelease && event.isAutoRepeat()) return true;

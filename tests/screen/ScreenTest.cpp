@@ -144,11 +144,14 @@ TEST(Screen, IsUsedWithTheKeyboardAlone) {
     wanted.erase(gallery.Get(Gallery::kAddress));  // its fields are
     std::set<HWND> reached;
     while (reached.insert(GetFocus()).second) {
-        const QWidget* const shown = screen.FindWidget(GetFocus());
+        QWidget* const shown = screen.FindWidget(GetFocus());
         const QWidget* const focused = QApplication::focusWidget();
         EXPECT_TRUE(shown == focused || shown->isAncestorOf(focused)) << DescribeWindows(GetFocus());
+        const HWND left = GetFocus();
+        const QImage withFocus = shown->grab().toImage();
         user.Press(VK_TAB);
         user.Run();
+        EXPECT_NE(shown->grab().toImage(), withFocus) << "Nobody sees the focus in " << DescribeWindows(left);
     }
     EXPECT_EQ(reached, wanted);
     user.Press(VK_TAB, {.shift = true});
