@@ -100,7 +100,8 @@ void CGenericApplicationView::Reveal(HWND inside) {
     if (!IsChild(*this, inside)) return;
     const Rect onScreen = GetWindowRect(inside);
     const Point corner = ScreenToClient(*this, onScreen.TopLeft());
-    As<ScrollView>(*this)->Reveal({corner.x, corner.y, onScreen.width, onScreen.height});
+    constexpr int32_t kRoom = 2;  // else a screen that rounds may cut off the frame of what has the focus
+    As<ScrollView>(*this)->Reveal(Rect{corner.x, corner.y, onScreen.width, onScreen.height}.Shrunk(-kRoom));
 }
 
 std::u16string CGenericApplicationView::GetFocusedTag() const {
