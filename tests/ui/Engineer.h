@@ -5,6 +5,7 @@
 #include "core/Bench.h"
 #include "platform/text/Text.h"
 #include "platform/window/Bars.h"
+#include "support/Quiet.h"
 #include "ui/Person.h"
 
 class Engineer : public Person {
@@ -23,35 +24,41 @@ class Engineer : public Person {
         Settle();
     }
     HWND GetWindow() const override { return site->GetControlWindow(); }
+    virtual bool WaitUntil(const std::function<bool()>& isTrue) { return DtmSite::WaitUntil(isTrue); }
     // Until the DTM has nothing more to tell.
     void Settle() override {
-        DtmSite::WaitUntil([] { return false; }, 300);
+        Quiet quiet;
+        WaitUntil([&] { return quiet.Lasts(); });
         user.Run();
     }
-    void PickPage(uint64_t item) {
-        user.Pick(Find([](const window::Window& one) { return one.GetClass() == u"SysTreeView32"; }),
-                  window::HTREEITEM{item});
+    HWND FindClass(std::u16string_view name) const {
+        return Find([&](const window::Window& one) { return one.GetClass() == name; });
     }
-    // Once the tree may be used: not while the actuator is being checked.
+    HWND FindTree() const { return FindClass(u"SysTreeView32"); }
+    void PickPage(uint64_t item) { user.Pick(FindTree(), window::HTREEITEM{item}); }
+    // Until the actuator has been checked there is no toolbar, and then nobody can choose a page for a while.
+    bool IsChecked() const {
+        return FindClass(u"ToolbarWindow32") != HWND::None && As<window::TreeView>(FindTree())->IsUsable();
+    }
+    void WaitForCheck() {
+        ASSERT_TRUE(WaitUntil([&] { return IsStatusShown(u"Connected") && IsChecked(); }));
+        Settle();
+    }
     void ChoosePage(std::u16string_view label) {
         uint64_t item = 0;
         const auto isThere = [&] {
-            const HWND tree =
-                Find([](const window::Window& one) { return one.GetClass() == u"SysTreeView32"; });
-            const auto view = As<window::TreeView>(tree);
-            if (!view->IsUsable()) return false;
-            for (item = 1; view->GetItem(window::HTREEITEM{item}); ++item)
-                if (view->GetItem(window::HTREEITEM{item})->text == label) return true;
+            if (!IsChecked()) return false;
+            const auto tree = As<window::TreeView>(FindTree());
+            for (item = 1; tree->GetItem(window::HTREEITEM{item}); ++item)
+                if (tree->GetItem(window::HTREEITEM{item})->text == label) return true;
             return false;
         };
-        ASSERT_TRUE(DtmSite::WaitUntil(isThere, 10'000)) << text::ToUtf8(label);
+        ASSERT_TRUE(WaitUntil(isThere)) << text::ToUtf8(label);
         PickPage(item);
         Settle();
     }
     bool IsStatusShown(std::u16string_view text) {
-        const HWND bar =
-            Find([](const window::Window& one) { return one.GetClass() == u"msctls_statusbar32"; });
-        const auto panes = As<window::StatusBar>(bar)->GetPanes();
+        const auto panes = As<window::StatusBar>(FindClass(u"msctls_statusbar32"))->GetPanes();
         return std::ranges::any_of(panes, [&](const window::StatusPane& pane) { return pane.text == text; });
     }
     int32_t ReadClosingTorque() const { return bench.actuator->Execute(160).data.at(32); }

@@ -13,17 +13,17 @@ constexpr int32_t kCancel = 5, kYes = 6, kNo = 7;
 // In front of the whole frame application.
 class FrameUser : public Engineer {
   protected:
-    void SetUp() override { OpenFrame(); }
+    void SetUp() override {
+        OpenFrame();
+        WaitForCheck();
+    }
     void TearDown() override {
         if (HWND(*frame) != HWND::None) CloseFrame(kNo);
         EXPECT_EQ(HWND(*frame), HWND::None);
     }
     HWND GetWindow() const override { return *frame; }
-    void Settle() override {
-        WaitUntil([] { return false; }, 300);
-    }
-    bool WaitUntil(const std::function<bool()>& isTrue, uint32_t patience = 10'000) {
-        return DtmSite::WaitUntil([&] { return !frame->Work() || isTrue(); }, patience);
+    bool WaitUntil(const std::function<bool()>& isTrue) override {
+        return DtmSite::WaitUntil([&] { return !frame->Work() || isTrue(); });
     }
 
     void OpenFrame() {
@@ -112,7 +112,7 @@ TEST_F(FrameUser, CancelsAnUploadAndFindsWhatWasSavedAgain) {
     EXPECT_THAT(ReadPrintout(), testing::HasSubstr("Closing torque<td>60 %"));
     Choose(u"Data set ▾", u"Upload");
     EXPECT_TRUE(WaitUntil([&] { return IsReported(u"Upload finished"); }));
-    EXPECT_EQ(Read(u"Closing torque"), u"55");
+    EXPECT_TRUE(WaitUntil([&] { return Read(u"Closing torque") == u"55"; }));
 
     CloseFrame(kCancel);
     ASSERT_NE(HWND(*frame), HWND::None);
@@ -158,6 +158,10 @@ TEST_F(FrameUser, ConnectsAgainAndGoesRoundWithTheKeyboardAlone) {
 class FrameUserThreads : public FrameUser {
   protected:
     size_t Roll(size_t sides) { return std::uniform_int_distribution<size_t>(0, sides - 1)(random); }
+    void Pass(uint32_t milliseconds) {
+        DtmSite::WaitUntil([&] { return !frame->Work(); }, milliseconds);
+    }
+    void Settle() override { Pass(300); }  // this user never rests
     void Reply() {
         const std::vector<MenuItem> menu = user.GetMenu();
         if (user.GetQuestion())
@@ -188,14 +192,14 @@ TEST_F(FrameUserThreads, MayClickAnythingAtAnyMoment) {
     while (std::chrono::steady_clock::now() < end) {
         ClickSomething();
         if (Roll(50) == 0) user.Close(*frame);
-        WaitUntil([] { return false; }, static_cast<uint32_t>(Roll(30)));
+        Pass(static_cast<uint32_t>(Roll(30)));
         if (HWND(*frame) != HWND::None) continue;
         OpenFrame();
         user.Then([this] { Reply(); });
     }
     while (HWND(*frame) != HWND::None) {
         user.Close(*frame);
-        WaitUntil([] { return false; }, 100);
+        Pass(100);
     }
 }
 

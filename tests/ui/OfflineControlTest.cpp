@@ -58,8 +58,7 @@ TEST_F(OfflineControl, LetsNobodyEditDuringAnUpload) {
     VARIANT_BOOL started = VARIANT_FALSE;
     site->GetDtm().As<IDtmOnlineParameter>()->UploadRequest(_bstr_t(u"u").GetBSTR(), _bstr_t().GetBSTR(),
                                                             &started);
-    Settle();
-    EXPECT_TRUE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
+    EXPECT_TRUE(WaitUntil([&] { return As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly(); }));
     EXPECT_FALSE(IsWindowEnabled(FindText(u"Cancel")));
     EXPECT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnUploadFinished", u"u"); }));
     Settle();

@@ -154,7 +154,9 @@ TEST_F(OnlineControl, AsksBeforeAPageWithChangesIsLeft) {
 }
 
 TEST_F(OnlineControl, IsUsedWithTheKeyboardAlone) {
-    const HWND tree = GetFocus();
+    WaitForCheck();
+    const HWND tree = FindTree();
+    EXPECT_EQ(GetFocus(), tree);
     for (int i = 0; i < 7; ++i)
         user.Press(VK_DOWN);
     Settle();
@@ -266,9 +268,9 @@ TEST_F(OnlineControl, ShowsWhatIsKnownUntilThereIsAConnection) {
     EXPECT_EQ(Read(u"Closing torque"), u"55");
     EXPECT_TRUE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
     EXPECT_TRUE(site->SetCommunication(bench.channel.Get()));
-    Settle();
-    EXPECT_TRUE(IsStatusShown(u"Connected"));
-    EXPECT_FALSE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
+    EXPECT_TRUE(WaitUntil([&] {
+        return IsStatusShown(u"Connected") && !As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly();
+    }));
 }
 
 }  // namespace
