@@ -10,6 +10,9 @@ using window::Desktop;
 
 namespace {
 
+// A test's windows are nobody else's business, unless somebody wants to see them.
+[[maybe_unused]] const int hidden = setenv("QT_QPA_PLATFORM", "offscreen", 0);
+
 // Where keys go: to what popped up last, or the active window.
 QWindow* GetKeyWindow() {
     const QWidget* const popup = QApplication::activePopupWidget();

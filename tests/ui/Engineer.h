@@ -10,6 +10,7 @@
 
 class Engineer : public Person {
   protected:
+    using Person::Person;
     void SetUp() override {
         ASSERT_TRUE(site->StartNew());
         ASSERT_TRUE(site->SetCommunication(bench.channel.Get()));

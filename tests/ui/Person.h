@@ -3,12 +3,16 @@
 
 #include <gtest/gtest.h>
 
+#include <memory>
+
 #include "platform/window/Edit.h"
 #include "platform/window/Lists.h"
 #include "platform/window/User.h"
 
 class Person : public testing::Test {
   protected:
+    explicit Person(std::unique_ptr<User> acting = std::make_unique<User>()) : acting_(std::move(acting)) {}
+
     virtual HWND GetWindow() const = 0;
     // Until everything has been dealt with.
     virtual void Settle() { user.Run(); }
@@ -49,5 +53,9 @@ class Person : public testing::Test {
         Settle();
     }
 
-    User user;
+  private:
+    const std::unique_ptr<User> acting_;
+
+  protected:
+    User& user = *acting_;
 };

@@ -1,0 +1,106 @@
+// Whole runs on the screen that people see. They leave pictures of every page in build/<preset>/pictures.
+#include <filesystem>
+
+#include "screen/QtUser.h"
+#include "ui/ControlPage.h"
+#include "ui/DifficultDtm.h"
+#include "ui/FrameUser.h"
+
+namespace {
+
+class WithScreen : public testing::WithParamInterface<bool> {
+  protected:
+    static void Draw(HWND window, const std::string& name) {
+        const std::string folder =
+            files::ToNative(GetLibraryFolder()) + "/../pictures/" + (GetParam() ? "dark" : "light");
+        std::filesystem::create_directories(folder);
+        EXPECT_TRUE(SavePicture(window, files::FromNative(folder + "/" + name + ".png")));
+    }
+
+    const screen::QtScreen screen{{.isDark = GetParam()}};
+};
+
+template <class Somebody>
+class OnScreen : public WithScreen, public Somebody {
+  protected:
+    OnScreen() : Somebody(std::make_unique<QtUser>(screen)) {}
+
+    void DrawPages(const std::string& name) {
+        for (uint64_t item = 1;; ++item) {
+            const auto tree = As<window::TreeView>(this->FindTree());
+            if (!tree->GetItem(window::HTREEITEM{item})) return;
+            this->PickPage(item);
+            this->Settle();
+            EXPECT_EQ(tree->GetSelection(), window::HTREEITEM{item});
+            Draw(this->GetWindow(), name + std::to_string(item));
+        }
+    }
+};
+
+using FrameOnScreen = OnScreen<FrameUser>;
+using MethodOnScreen = OnScreen<DeviceMethod>;
+class ControlsOnScreen : public WithScreen, public testing::Test {};
+
+TEST_P(FrameOnScreen, AppliesASettingInTheActuator) {
+    bench.actuator->TurnTo(35);
+    Press(u"Motor overheated");
+    DrawPages("online");
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"65");
+    Draw(*frame, "modified");
+    Press(u"Apply");
+    EXPECT_TRUE(WaitUntil([&] { return ReadClosingTorque() == 65; }));
+
+    Press(u"At real speed");
+    Choose(u"Data set ▾", u"Upload");
+    Draw(*frame, "upload");
+    Press(u"Quick");
+    EXPECT_TRUE(WaitUntil([&] { return IsReported(u"Upload finished"); }));
+}
+
+TEST_P(FrameOnScreen, AsksBeforeAPageOfTheDataSetIsLeft) {
+    user.Click(FindText(u"Actuator ▾"));
+    user.Then([&] { Draw(*frame, "menu"); });
+    PickItem(u"Offline");
+    Settle();
+    DrawPages("offline");
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"65");
+    user.Then([&] {
+        Draw(*frame, "question");
+        user.Answer(kYes);
+    });
+    ChoosePage(u"Positioner");
+    ChoosePage(u"Torque");
+    EXPECT_EQ(Read(u"Closing torque"), u"65");
+    EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
+}
+
+TEST_P(MethodOnScreen, GoesPageByPage) {
+    user.TurnWheel(FindClass(u"ScrollView"), -20);
+    user.Click(FindText(u"Loop test"));
+    Settle();
+    int page = 0;
+    for (; FindButton(u"OK") != HWND::None; ++page) {
+        ASSERT_LT(page, 10);
+        Draw(window, "method" + std::to_string(page));
+        user.Press(VK_END);  // in the list of what to do next
+        user.Click(FindButton(u"OK"));
+        Settle();
+    }
+    EXPECT_GT(page, 2);
+    EXPECT_EQ(Read(u"Closing torque"), u"55");
+}
+
+TEST_P(ControlsOnScreen, AreDrawn) {
+    ControlPage page;
+    page.Tell(ControlPage::kValues);
+    Draw(page, "controls");
+}
+
+constexpr auto kNameOf = [](const auto& test) { return test.param ? "Dark" : "Light"; };
+INSTANTIATE_TEST_SUITE_P(, FrameOnScreen, testing::Bool(), kNameOf);
+INSTANTIATE_TEST_SUITE_P(, MethodOnScreen, testing::Bool(), kNameOf);
+INSTANTIATE_TEST_SUITE_P(, ControlsOnScreen, testing::Bool(), kNameOf);
+
+}  // namespace

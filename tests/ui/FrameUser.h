@@ -1,0 +1,79 @@
+// An engineer in front of the whole frame application.
+#pragma once
+
+#include "frame/window/FrameWindow.h"
+#include "support/TemporaryFolder.h"
+#include "ui/Engineer.h"
+
+inline constexpr int32_t kCancel = 5, kYes = 6, kNo = 7;  // answers
+
+class FrameUser : public Engineer {
+  protected:
+    using Engineer::Engineer;
+    void SetUp() override {
+        OpenFrame();
+        WaitForCheck();
+    }
+    void TearDown() override {
+        if (HWND(*frame) != HWND::None) CloseFrame(kNo);
+        EXPECT_EQ(HWND(*frame), HWND::None);
+    }
+    HWND GetWindow() const override { return *frame; }
+    bool WaitUntil(const std::function<bool()>& isTrue) override {
+        return DtmSite::WaitUntil([&] { return !frame->Work() || isTrue(); });
+    }
+
+    void OpenFrame() {
+        frame = std::make_unique<FrameWindow>(Project(folder.Path(), u"FV-101"),
+                                              GetLibraryFolder() + u"\\schemas\\1.2.1", bench.actuator,
+                                              bench.channel);
+        Settle();
+    }
+    void CloseFrame(int32_t answer) {
+        user.Close(*frame);
+        user.Then([=, this] { user.Answer(answer); });
+        Settle();
+    }
+    void Press(std::u16string_view button) {
+        user.Click(FindText(button));
+        Settle();
+    }
+    // In the menu that opens next.
+    void PickItem(std::u16string_view item) {
+        user.Then([=, this] {
+            const std::vector<MenuItem> items = user.GetMenu();
+            const auto found =
+                std::ranges::find_if(items, [&](const MenuItem& one) { return one.text.starts_with(item); });
+            ASSERT_NE(found, items.end());
+            EXPECT_TRUE(found->isEnabled);
+            user.Choose(found->id);
+        });
+    }
+    void Choose(std::u16string_view menu, std::u16string_view item, int32_t answer = 0) {
+        user.Click(FindText(menu));
+        PickItem(item);
+        if (answer != 0) user.Then([=, this] { user.Answer(answer); });
+        Settle();
+    }
+    // The latest one ends so.
+    bool IsReported(std::u16string_view text) {
+        return Find([&](const window::Window& one) {
+                   const auto* const list = dynamic_cast<const window::TreeView*>(&one);
+                   return list && !list->GetRoots().empty() &&
+                          list->GetItem(list->GetRoots().front())->text.ends_with(text);
+               }) != HWND::None;
+    }
+    std::string ReadPrintout() {
+        for (const files::FolderEntry& entry : files::ListFolder(folder.Path()))
+            if (entry.name.ends_with(u".html")) return files::ReadFile(folder.In(entry.name)).bytes;
+        return {};
+    }
+    std::u16string ReadClosingTorqueOfDataSet() {
+        Choose(u"Actuator ▾", u"Offline");
+        ChoosePage(u"Torque");
+        return Read(u"Closing torque");
+    }
+
+    const TemporaryFolder folder;
+    std::unique_ptr<FrameWindow> frame;
+};
