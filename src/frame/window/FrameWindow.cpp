@@ -264,7 +264,7 @@ std::vector<MenuItem> FrameWindow::GetDataSetMenu() {
         {DownloadDataSet, u"Download to the actuator", canTransfer},
         {},
         {SaveDataSet, u"Save\tCtrl+S"},
-        {PrintDataSet, u"Print\tCtrl+P"},
+        {PrintDataSet, u"Print\tCtrl+P", !transfer_},
     };
     storedDataSets_ = project_.ListDataSets();
     if (storedDataSets_.size() > kMostStored) storedDataSets_.resize(kMostStored);
@@ -471,6 +471,8 @@ bool FrameWindow::Save() {
 }
 
 void FrameWindow::Print(int32_t functionId) {
+    // The DTM would wait for the end, and nobody could cancel the transfer.
+    if (transfer_) return status_.Report(u"Nothing can be printed during a transfer");
     const std::u16string documentation = site_->Print(functionId);
     if (documentation.empty()) return status_.Report(u"Nothing can be printed now");
     const std::u16string path =
