@@ -55,9 +55,9 @@ void CDeviceWork::Run(const Transfer& transfer, std::u16string_view invokeId, co
         frame_.GetUIManager().NotifyAllControls(transfer.ended, result);
     };
     const CDataSetLock lock(frame_.GetPersistenceManager());
-    bool aborted = false, succeeded = false;
+    bool aborted = false, succeeded = false, hasRun = true;
     if (lock)
-        LogErrors(frame_.GetDeviceTag(), here, [&] {
+        hasRun = LogErrors(frame_.GetDeviceTag(), here, [&] {
             succeeded = perform(aborted);
             if (succeeded) AlignOnlineMemory();
         });
@@ -67,7 +67,7 @@ void CDeviceWork::Run(const Transfer& transfer, std::u16string_view invokeId, co
         return tellControls(u"Canceled");
     }
     if (!lock) frame_.SignalError(GetLanguageText(transfer.lockRefusedKey));
-    if (!succeeded) frame_.SignalError(GetLanguageText(transfer.failedKey));
+    if (!hasRun && !succeeded) frame_.SignalError(GetLanguageText(transfer.failedKey));
     frame_.SignalProgress(title, 100, false);
     // A data set that couldn't be published is none that the frame has.
     if (succeeded && LogErrors(frame_.GetDeviceTag(), here, [&] { (frame_.*finished)(invokeId, true); }))
@@ -107,8 +107,11 @@ void CDeviceWork::AlignOnlineMemory() {
     const ValueScope scope(*model_.GetParameters());
     const IVirtualMemory& dataSet = *model_.GetParameters()->GetMemory(MemoryKind::Offline);
     OnlineMemory().GetBufferAdministration()->CopyInBeneathEdits(*dataSet.GetBuffer(false));
-    for (CPrimitiveParameter* const value : GetValues(OnlineMemory()))
-        value->SetTimeStamp(dataSet.GetPrimitiveParameter(value->GetId())->GetTimeStamp());
+    for (CPrimitiveParameter* const value : GetValues(OnlineMemory())) {
+        const CPrimitiveParameter& stored = *dataSet.GetPrimitiveParameter(value->GetId());
+        value->SetTimeStamp(stored.GetTimeStamp());
+        value->SetValid(stored.IsValid());
+    }
     if (IOnlineConsistencyService* const service = model_.GetOnlineConsistencyService())
         service->SetConsistent();
 }

@@ -1,6 +1,7 @@
 // Parameters go up and down, and a device that misbehaves never passes for one that obeyed.
 #include "DeviceModel/HartDevice.h"
 #include "DeviceModel/hart/AutoHARTAccessRelease.h"
+#include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
 #include "support/GlobalLog.h"
 
@@ -232,6 +233,44 @@ TEST_F(HartCommunication, TheStatusReachesControlsAndUser) {
     answer = [](int, auto&) { return Answer{u"", 130, 0, true}; };
     EXPECT_THAT(run(), ElementsAre("command 1 ", "note 550 130"));
     EXPECT_FALSE(IsValid(10));
+}
+
+// An open page asks every two seconds.
+TEST_F(HartCommunication, WhatNobodyAskedForIsToldOnceUntilItSucceeds) {
+    GetLanguageSupport()->AddText(u"HART_COMMUNICATION_SERVICE_RESPONSE_CODE_MESSAGE", u"%s: %s");
+    Create(10);
+    Create(20);
+    AddCommand(1, {}, {10});
+    AddCommand(48, {}, {20});
+    const Answer fine = {u"01", 0, 0};
+    const std::string unread = "error ##COMMUNICATION_SERVICE_ERROR_READING_PARAM";
+    const struct {
+        const char* what;
+        Answer reply, additionalStatus;
+        Entries told;
+    } cases[] = {
+        {"refused", {u"", 7, 0}, fine, {"stop box"}},
+        {"refused for another reason", {u"", 3, 0}, fine, {"stop box"}},
+        {"no values", {u"", 0, 0}, fine, {"stop box"}},
+        {"the additional status is refused", {u"01", 0, 0x10}, {u"", 7, 0}, {"stop box"}},
+        {"garbled", {u"", 130, 0, true}, fine, {"error ##HART_REQUEST_GARBLED", unread}},
+        {"busy", {u"", 32, 0}, fine, {"error ##COMMUNICATION_HART_RETRIES_EXCEEDED", unread}},
+    };
+    const auto read = [this] {
+        static_cast<void>(HoldErrors(u"", [this] { service.ReadParameter(10); }));
+        return TakeWithout({"command", "event", "wait", "note"});
+    };
+    for (const auto& test : cases) {
+        for (int round = 0; round < 2; ++round) {
+            SCOPED_TRACE(test.what);
+            answer = [&](int command, auto&) { return command == 48 ? test.additionalStatus : test.reply; };
+            EXPECT_EQ(read(), test.told);
+            EXPECT_NE(LoggedBy([&] { EXPECT_THAT(read(), IsEmpty()); }).find("Level: 1"), std::string::npos);
+            answer = [&](int, auto&) { return Answer{u"01", 0, 0x10}; };
+            EXPECT_THAT(read(), IsEmpty());
+        }
+    }
+    GetLanguageSupport()->Clear();
 }
 
 TEST_F(HartCommunication, AFailedExchangeEndsCleanly) {

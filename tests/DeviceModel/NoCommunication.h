@@ -13,6 +13,7 @@ class NoCommunication : public ICommunication {
     void SetObserver(std::unique_ptr<ICommunicationOptimizer> observer) override {
         observer_ = std::move(observer);
     }
+    void SetRemarks(CTransferRemarks*) override {}
 
   private:
     std::unique_ptr<ICommunicationOptimizer> observer_;

@@ -115,7 +115,7 @@ TEST_F(TransferThreads, LeaveWhatTheUserEntersMeanwhile) {
         SCOPED_TRACE(what);
         bench.actuator->Behave();
         bench.actuator->Misbehave({.command = slowCommand, .times = 1, .delay = 200});
-        if (!succeeds) bench.actuator->Misbehave({.command = 20, .extraBytes = -1});
+        if (!succeeds) bench.actuator->Misbehave({.command = 20, .losesConnection = true});
         bench.actuator->TakeCommands();
         site->events.clear();
         ASSERT_TRUE(Request(Upload, u"u"));

@@ -12,6 +12,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::MatchesRegex;
 
 constexpr int32_t kValveTag = 41;
 constexpr int32_t kBreakoutTorque = 42;
@@ -57,10 +58,8 @@ TEST_F(ActuatorSession, ARefusedSettingFailsTheDownloadAndTheUserHearsWhy) {
     } cases[] = {
         {{.responseCode = ResponseCode::WriteProtected}, kAll, "travel\": The device is write-protected"},
         {{.responseCode = ResponseCode::NotImplemented}, kAll, "travel\": It refuses, for a reason"},
-        {{.responseCode = ResponseCode::Busy},
-         19,
-         "still busy and did not transfer \"Partial stroke travel\""},
-        {{.communicationStatus = 0x88}, 8, "reached the actuator garbled"},
+        {{.responseCode = ResponseCode::Busy}, 19, "\"Partial stroke travel\": The actuator is still busy"},
+        {{.communicationStatus = 0x88}, 8, "travel\": A request reached the actuator garbled"},
     };
     for (const auto& [misbehaviour, exchanges, told] : cases) {
         SCOPED_TRACE(told);
@@ -76,6 +75,57 @@ TEST_F(ActuatorSession, ARefusedSettingFailsTheDownloadAndTheUserHearsWhy) {
     }
 }
 
+// Nothing but its progress comes before that.
+auto IsToldOnce(const std::string& message) {
+    return MatchesRegex("([A-Z][a-z]+ the actuator's settings: [0-9]+ % )*" + message + " ");
+}
+
+TEST_F(ActuatorSession, ADownloadTellsAtItsEndWhatTheActuatorLacks) {
+    const std::string failed = "Not all settings could be written to the actuator. ";
+    for (uint8_t command = 135; command <= 158; ++command)
+        actuator->Misbehave({.command = command, .responseCode = ResponseCode::WriteProtected});
+    EXPECT_FALSE(session->Download());
+    EXPECT_THAT(
+        TakeOutput(),
+        IsToldOnce("Writing the actuator's settings: " + failed +
+                   "\"Function of auxiliary 2\", (\"[^\"]+\", ){20}\"Slow closing to\": The device is "
+                   "write-protected and accepts no changes."));
+
+    actuator->Behave();
+    actuator->Misbehave({.command = 137, .losesConnection = true});
+    EXPECT_FALSE(session->Download());
+    EXPECT_THAT(TakeOutput(),
+                IsToldOnce(failed + "\"Travel timer\": The exchange with the actuator failed: .+ "
+                                    "\"Opening time, timer on\", .+: Not transferred."));
+}
+
+// The rest of the settings is worth having.
+TEST_F(ActuatorSession, AnUploadGoesOnWithoutWhatOnlyInforms) {
+    constexpr int32_t kMessage = 205;
+    const std::pair<Misbehaviour, std::string> answers[] = {
+        {{.responseCode = ResponseCode::Busy}, "The actuator is still busy"},
+        {{.responseCode = 16}, "The device does not allow"},
+        {{.communicationStatus = 0x88}, "A request reached the actuator garbled"},
+        {{.answersAs = 17}, "The exchange with the actuator failed"},
+        {{.extraBytes = -1}, "The exchange with the actuator failed"},
+        {{.losesHalfByte = true}, "The exchange with the actuator failed"},
+    };
+    for (auto [answer, reason] : answers) {
+        answer.command = 12;
+        actuator->Misbehave(answer);
+        EXPECT_TRUE(session->Upload());
+        EXPECT_FALSE(DataSet().GetPrimitiveParameter(kMessage)->IsValid());
+        EXPECT_THAT(TakeOutput(),
+                    IsToldOnce("(Reading the actuator's settings: )?The actuator's settings were "
+                               "read. [^\"]+ \"Message\": " +
+                               reason + ".+"));
+        actuator->Behave();
+        EXPECT_TRUE(session->Upload());
+        EXPECT_TRUE(DataSet().GetPrimitiveParameter(kMessage)->IsValid());
+        EXPECT_THAT(TakeOutput(), IsToldOnce("Reading .+ %"));
+    }
+}
+
 // What the last one leaves out, the next download would write from this program's own values.
 TEST_F(ActuatorSession, AnUploadCountsOnlyWithEverySettingThatADownloadWrites) {
     constexpr int32_t kTotalStarts = 102;
@@ -84,9 +134,9 @@ TEST_F(ActuatorSession, AnUploadCountsOnlyWithEverySettingThatADownloadWrites) {
         bool succeeds;
         const char* told;
     } cases[] = {
-        {{.command = 160, .data = wire::Bytes()}, false, "did not send \"Function of auxiliary"},
-        {{.command = 160, .responseCode = 33}, false, "did not send \"Function of auxiliary"},
-        {{.command = 160, .responseCode = 16}, false, "did not send \"Function of auxiliary"},
+        {{.command = 160, .data = wire::Bytes()}, false, "It sent no values"},
+        {{.command = 160, .responseCode = 33}, false, "It refuses, for a reason"},
+        {{.command = 160, .responseCode = 16}, false, "The device does not allow"},
         {{.command = 159, .data = wire::Bytes()}, true, "It sent no values"},
         {{.command = 159, .responseCode = ResponseCode::NotImplemented}, true, "It refuses, for a reason"},
         {{.command = 159, .responseCode = 16},
@@ -167,11 +217,11 @@ TEST_F(ActuatorSession, AnUploadThatDoesNotSucceedLeavesTheDataSetAsItWas) {
 
     const std::pair<const char*, Misbehaviour> failures[] = {
         {"the line breaks", {.command = 13, .losesConnection = true}},
-        {"a reply is cut off", {.command = 20, .extraBytes = -1}},
-        {"a reply lost half a byte", {.command = 20, .losesHalfByte = true}},
-        {"the device stays busy", {.command = 7, .responseCode = ResponseCode::Busy}},
-        {"the request arrives garbled", {.command = 12, .communicationStatus = 0x88}},
-        {"another command is answered", {.command = 16, .answersAs = 17}},
+        {"a reply is cut off", {.command = 160, .extraBytes = -1}},
+        {"a reply lost half a byte", {.command = 160, .losesHalfByte = true}},
+        {"the device stays busy", {.command = 160, .responseCode = ResponseCode::Busy}},
+        {"the request arrives garbled", {.command = 160, .communicationStatus = 0x88}},
+        {"another command is answered", {.command = 160, .answersAs = 17}},
         {"it is another device", {.command = 0, .data = wire::Bytes(22, 1)}},
     };
     for (const auto& [failure, misbehaviour] : failures) {

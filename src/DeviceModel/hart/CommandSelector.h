@@ -25,6 +25,7 @@ struct CCommandIdentifier {
     std::vector<Preset> writePresets;
     Preset requestPreset;       // parameter id 0: none
     bool keepsEntries = false;  // the reply doesn't replace what the user has applied
+    bool isUnasked = false;  // the DTM sends it by itself, and nobody wants to hear the same again and again
 };
 
 class CCommandSelector {

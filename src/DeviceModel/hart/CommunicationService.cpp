@@ -58,6 +58,19 @@ void CCommunicationService::SignalError(std::u16string_view text) {
     if (notification_) notification_->SignalError(text);
 }
 
+bool CCommunicationService::IsNews(const CCommandIdentifier& command, std::u16string_view text) {
+    if (!command.isUnasked) return true;
+    const CAutoLock lock(toldLock_.GetCriticalSection());
+    return told_.emplace(command.commandNumber, command.transactionNumber, text).second;
+}
+
+void CCommunicationService::ForgetWhatWasTold(const CCommandIdentifier& command) {
+    const CAutoLock lock(toldLock_.GetCriticalSection());
+    std::erase_if(told_, [&](const auto& told) {
+        return std::get<0>(told) == command.commandNumber && std::get<1>(told) == command.transactionNumber;
+    });
+}
+
 void CCommunicationService::SetObserver(std::unique_ptr<ICommunicationOptimizer> observer) {
     observer_ = std::move(observer);
 }
@@ -78,8 +91,13 @@ CCommandIdentifier CCommunicationService::GetCommandIdentifierForParameterWrite(
 
 void CCommunicationService::ReadParameter(int32_t parameterId) {
     const Location here = u"CCommunicationService::ReadParameter";
+    CCommandIdentifier identifier;
     try {
-        if (IsRead(parameterId)) ExecuteReadCommand(GetCommandIdentifierForParameterRead(parameterId));
+        if (IsRead(parameterId)) {
+            identifier = GetCommandIdentifierForParameterRead(parameterId);
+            identifier.isUnasked = true;
+            ExecuteReadCommand(identifier);
+        }
         if (observer_) observer_->ForgetParameter(parameterId);
     } catch (const CQuietEnd&) {
     } catch (...) {
@@ -87,7 +105,7 @@ void CCommunicationService::ReadParameter(int32_t parameterId) {
         const std::u16string text =
             DescribeFailure(parameterId, u"COMMUNICATION_SERVICE_ERROR_READING_PARAM");
         Log(Severity::Error, u"Error reading parameter", text);
-        SignalError(text);
+        if (!remarks_ && IsNews(identifier, text)) SignalError(text);
         ForgetWhatWasRead();
         throw error;
     }
@@ -109,7 +127,7 @@ bool CCommunicationService::WriteParameter(int32_t parameterId, bool readBackDep
         const CBaseException error = DescribeCurrentException(here).converted;
         const std::u16string text = DescribeFailure(parameterId, u"ERROR_WRITING_PARAM");
         Log(Severity::Error, text);
-        SignalError(text);
+        if (!remarks_) SignalError(text);
         ForgetWhatWasRead();
         throw error;
     }

@@ -6,6 +6,9 @@
 
 #include <atomic>
 #include <memory>
+#include <set>
+#include <string>
+#include <tuple>
 
 #include "DeviceModel/hart/Command.h"
 #include "DeviceModel/hart/CommandAssembler.h"
@@ -15,6 +18,7 @@
 #include "DeviceModel/parameters/CommonServices.h"
 #include "fdt/dtm/UserDialog.h"
 #include "foundation/Exceptions.h"
+#include "foundation/Threading.h"
 
 class CBaseLibraryInterfaces;
 class IContainerServices;
@@ -45,6 +49,7 @@ class CCommunicationService : public ICommunication, public ICommandBasedCommuni
     bool HandleCommunicationRequest(const CCommunicationRequest& request) override;
     ICommunicationOptimizer* GetObserver() const override { return observer_.get(); }
     void SetObserver(std::unique_ptr<ICommunicationOptimizer> observer) override;
+    void SetRemarks(CTransferRemarks* remarks) override { remarks_ = remarks; }
     virtual void SetBaseLibraryInterfaces(const CBaseLibraryInterfaces& interfaces) = 0;
     virtual void SetOperations(IOperations* operations) { operations_ = operations; }
 
@@ -67,6 +72,10 @@ class CCommunicationService : public ICommunication, public ICommandBasedCommuni
     [[noreturn]] void SignalSyncronizerCommunicationError(const CBaseException& failure);
     void ForgetWhatWasRead();
     void SignalError(std::u16string_view text);
+    // False: the user didn't ask for the command, and has heard the same of it since it last succeeded.
+    bool IsNews(const CCommandIdentifier& command, std::u16string_view text);
+    void ForgetWhatWasTold(const CCommandIdentifier& command);
+    CTransferRemarks* GetRemarks() const { return remarks_; }  // null: the user is told
 
     void Log(Severity severity, std::u16string_view message, std::u16string_view detail = {});
     IVirtualMemory& GetCurrentMemory() const;
@@ -96,4 +105,8 @@ class CCommunicationService : public ICommunication, public ICommandBasedCommuni
     std::unique_ptr<ICommunicationOptimizer> observer_;
     std::atomic<bool> isCommunicating_ = false;
     std::atomic<bool> isReadingBackDependents_ = false;
+    std::atomic<CTransferRemarks*> remarks_ = nullptr;
+
+    Threading::CCriticalSection toldLock_;
+    std::set<std::tuple<int32_t, int32_t, std::u16string>> told_;  // command, transaction and text
 };

@@ -6,6 +6,7 @@
 #include "DeviceModel/hart/AutoHARTAccessRelease.h"
 #include "DeviceModel/hart/BusyDevice.h"
 #include "DeviceModel/hart/CommandData.h"
+#include "DeviceModel/hart/TransferRemarks.h"
 #include "DeviceModel/parameters/CommonServices.h"
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/NumericValueWrapper.h"
@@ -90,6 +91,7 @@ CDataExchangeStatus CHARTCommunicationService::ExecuteCommand(const CCommandIden
         const CommunicatingScope communicating(*this);
         status = HandleBusy(ExecuteOnce(identifier), identifier);
     }
+    if (status.Succeeded() && !status.isDataMissing) ForgetWhatWasTold(identifier);
     AnalyseDataExchangeStatus(status, identifier);
     return status;
 }
@@ -113,7 +115,8 @@ CDataExchangeStatus CHARTCommunicationService::ExecuteOnce(const CCommandIdentif
     ForgetWhatWasRead();
     SetIsCommunicating(false);  // before the controls hear that their values are not available
     SignalNothingReceived(identifier);
-    SignalError(GetLanguageText(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC"));
+    const std::u16string text = GetLanguageText(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC");
+    TellFailure(identifier, text, text);
     throw error;
 }
 
@@ -218,7 +221,7 @@ CDataExchangeStatus CHARTCommunicationService::HandleBusy(CDataExchangeStatus st
     });
     if (IsBusy(status)) {
         const std::u16string text = DescribeBusy(identifier);
-        SignalError(text);
+        TellFailure(identifier, GetLanguageText(u"DEVICE_STILL_BUSY"), text);
         Log(Severity::Error, text);
     } else if (retries > 0 && status.Succeeded()) {
         logWarning(u"HART Command %d, Transaction %d: Retry of communication successful.");
@@ -232,8 +235,11 @@ void CHARTCommunicationService::AnalyseDataExchangeStatus(const CDataExchangeSta
     LogErrors(u"", u"CHARTCommunicationService::AnalyseDataExchangeStatus", [&] {
         if (identifier.commandNumber != kReadAdditionalStatus &&
             (status.deviceStatus & kMoreStatusAvailable) && isCommand48Supported_ &&
-            assembler_.FindCommand(kReadAdditionalStatus))
-            ExecuteCommand({kReadAdditionalStatus, 0});
+            assembler_.FindCommand(kReadAdditionalStatus)) {
+            CCommandIdentifier additionalStatus(kReadAdditionalStatus, 0);
+            additionalStatus.isUnasked = true;
+            ExecuteCommand(additionalStatus);
+        }
         if (!status.isCommandResponse && status.code != 0 && uiManager_)
             uiManager_->NotifyAllControls(ControlNotification::CommunicationError,
                                           CConversions::to_string(uint32_t{status.code}));
@@ -268,21 +274,39 @@ void CHARTCommunicationService::TellAnswer(const CCommandIdentifier& identifier,
         text::Format(GetLanguageText(u"HART_COMMUNICATION_SERVICE_RESPONSE_CODE_MESSAGE"),
                      DescribeValues(identifier), answer);
     const bool refused = IsRefusal(type);
-    if (userDialog_ && (refused || type == ResponseType::MiscWarning))
+    Log(refused ? Severity::Error : Severity::Trace, message);
+    if (!refused && type != ResponseType::MiscWarning) return;
+    if (CTransferRemarks* const remarks = GetRemarks()) {
+        const std::vector<CPrimitiveParameter*> values = FindValues(identifier);
+        remarks->Add(CTransferRemarks::Origin::Device, NameParameters(values).empty() ? message : answer,
+                     values);
+    } else if (userDialog_ && IsNews(identifier, message)) {
         userDialog_->ShowDialog(refused ? MessageType::Stop : MessageType::Information,
                                 GetLanguageText(u"RESPONSE_CODE"), message, MessageButtons::Ok,
                                 DefaultButton::Ok);
-    Log(Severity::Trace, message);
+    }
+}
+
+void CHARTCommunicationService::TellFailure(const CCommandIdentifier& identifier, std::u16string_view reason,
+                                            std::u16string_view message) {
+    if (CTransferRemarks* const remarks = GetRemarks())
+        remarks->Add(CTransferRemarks::Origin::Line, reason, FindValues(identifier));
+    else if (IsNews(identifier, message))
+        SignalError(message);
+}
+
+std::vector<CPrimitiveParameter*> CHARTCommunicationService::FindValues(
+    const CCommandIdentifier& identifier) const {
+    const CTransaction* const transaction = assembler_.FindTransaction(identifier);
+    if (!transaction) return {};
+    const bool isRead = transaction->GetRequestItems().empty();
+    return FindCarriedParameters(GetCurrentMemory(),
+                                 isRead ? transaction->GetResponseItems() : transaction->GetRequestItems());
 }
 
 // People know settings, not commands. Only those that carry none go by their number.
 std::u16string CHARTCommunicationService::DescribeValues(const CCommandIdentifier& identifier) const {
-    std::u16string names;
-    if (const CTransaction* transaction = assembler_.FindTransaction(identifier)) {
-        const bool isRead = transaction->GetRequestItems().empty();
-        names = NameParameters(FindCarriedParameters(
-            GetCurrentMemory(), isRead ? transaction->GetResponseItems() : transaction->GetRequestItems()));
-    }
+    const std::u16string names = NameParameters(FindValues(identifier));
     return names.empty() ? text::Format(GetLanguageText(u"HART_COMMAND"), identifier.commandNumber) : names;
 }
 
@@ -304,7 +328,12 @@ const CHARTResponseCode* CHARTCommunicationService::FindResponseCode(const CComm
 void CHARTCommunicationService::ExecuteReadCommand(const CCommandIdentifier& identifier) {
     const Location here = u"CHARTCommunicationService::ExecuteReadCommand";
     const CTransaction& transaction = GetTransaction(identifier, here);
-    ExecutePossiblePreReadActions(transaction);
+    try {
+        ExecutePossiblePreReadActions(transaction);
+    } catch (...) {
+        SignalNothingReceived(identifier);
+        throw;
+    }
     const CDataExchangeStatus status = ExecuteCommand(identifier);
     RequireAnswer(status, identifier, here);
     if (IsCarriedOut(status, identifier) && status.isDataMissing) {
@@ -376,10 +405,13 @@ const CTransaction& CHARTCommunicationService::GetTransaction(const CCommandIden
                                       identifier.commandNumber, identifier.transactionNumber));
 }
 
-bool CHARTCommunicationService::IsAnswered(const CDataExchangeStatus& status) {
+bool CHARTCommunicationService::IsAnswered(const CDataExchangeStatus& status,
+                                           const CCommandIdentifier& identifier) {
     if (IsBusy(status)) return false;
     if (status.isCommandResponse || status.code == 0) return true;
-    SignalError(GetLanguageText(u"HART_REQUEST_GARBLED"));
+    const std::u16string text = GetLanguageText(u"HART_REQUEST_GARBLED");
+    Log(Severity::Error, text, DescribeValues(identifier));
+    TellFailure(identifier, text, text);
     return false;
 }
 
@@ -397,7 +429,7 @@ bool CHARTCommunicationService::IsCarriedOut(const CDataExchangeStatus& status,
 // A transfer that the bus lost or that the device never got round to isn't one.
 void CHARTCommunicationService::RequireAnswer(const CDataExchangeStatus& status,
                                               const CCommandIdentifier& identifier, const Location& caller) {
-    if (IsAnswered(status)) return;
+    if (IsAnswered(status, identifier)) return;
     if (IsBusy(status)) throw CBaseException(caller, DescribeBusy(identifier), {});
     throw CBaseException(caller, CommunicationErrorCode::CommunicationError,
                          text::Format(u"Communication status %u", uint32_t{status.code}));
@@ -415,7 +447,7 @@ bool CHARTCommunicationService::HandleCommunicationRequest(const CCommunicationR
     const CCommandIdentifier identifier(command.GetCommandNumber(), command.GetTransactionNumber());
     GetTransaction(identifier, here);
     const CDataExchangeStatus status = ExecuteCommand(identifier);
-    return IsAnswered(status) && IsCarriedOut(status, identifier);
+    return IsAnswered(status, identifier) && IsCarriedOut(status, identifier);
 }
 
 CCommandIdentifier CHARTCommunicationService::GetCommandIdentifierForParameterRead(int32_t parameterId) {

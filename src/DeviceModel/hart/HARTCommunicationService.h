@@ -9,6 +9,7 @@
 #include "platform/threads/Clock.h"
 
 class CHartAccessSynchron;
+class CPrimitiveParameter;
 class IDTMStatus;
 
 class CHARTCommunicationService : public CCommunicationService,
@@ -65,14 +66,17 @@ class CHARTCommunicationService : public CCommunicationService,
 
     const CTransaction& GetTransaction(const CCommandIdentifier& identifier, const Location& caller) const;
     // What became of a command that somebody waits for. Whatever they say no to has been told to the user.
-    bool IsAnswered(const CDataExchangeStatus& status);
+    bool IsAnswered(const CDataExchangeStatus& status, const CCommandIdentifier& identifier);
     bool IsCarriedOut(const CDataExchangeStatus& status, const CCommandIdentifier& identifier);
     void RequireAnswer(const CDataExchangeStatus& status, const CCommandIdentifier& identifier,
                        const Location& caller);
 
-    std::u16string DescribeValues(const CCommandIdentifier& identifier) const;  // that the command carries
+    std::vector<CPrimitiveParameter*> FindValues(const CCommandIdentifier& identifier) const;  // it carries
+    std::u16string DescribeValues(const CCommandIdentifier& identifier) const;
     std::u16string DescribeBusy(const CCommandIdentifier& identifier) const;
     void TellAnswer(const CCommandIdentifier& identifier, ResponseType type, std::u16string_view answer);
+    void TellFailure(const CCommandIdentifier& identifier, std::u16string_view reason,
+                     std::u16string_view message);
 
     CCommandIdentifier SelectCommand(int32_t parameterId, bool write, const Location& caller);
     void ApplyRequestParameterPreset(const CCommandIdentifier& identifier);

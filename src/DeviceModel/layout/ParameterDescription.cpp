@@ -228,7 +228,9 @@ ParameterState GetParameterState(const CParameterBase* parameter,
         state.isAvailable = false;
         return state;
     }
-    if (!primitive->IsValid() && isOnline) state.isAvailable = false;
+    // In the data set the user can give a setting its value himself.
+    if (!primitive->IsValid() && (isOnline || primitive->GetHandling() == Handling::Read))
+        state.isAvailable = false;
     if (primitive->GetHandling() == Handling::Write) state.isAvailable = true;
 
     const auto* number = dynamic_cast<const CNumericParameter*>(primitive);

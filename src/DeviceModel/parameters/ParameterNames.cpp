@@ -8,15 +8,14 @@
 #include "foundation/LanguageSupport.h"
 #include "platform/text/Format.h"
 
-std::u16string NameParameters(const std::vector<CPrimitiveParameter*>& parameters) {
-    constexpr uint32_t kNamed = 3;
+std::u16string NameParameters(const std::vector<CPrimitiveParameter*>& parameters, uint32_t named) {
     std::u16string names;
     uint32_t count = 0;
     for (const CPrimitiveParameter* const parameter : parameters) {
         const ValueScope scope(parameter->GetMemory());
         const std::u16string label = parameter->GetLabel();
         if (label.empty() || std::ranges::count(parameters, parameter) > 1) continue;
-        if (++count <= kNamed) names += (count == 1 ? u"\"" : u", \"") + GetLanguageText(label) + u"\"";
+        if (++count <= named) names += (count == 1 ? u"\"" : u", \"") + GetLanguageText(label) + u"\"";
     }
-    return count <= kNamed ? names : text::Format(GetLanguageText(u"NAMES_AND_MORE"), names, count - kNamed);
+    return count <= named ? names : text::Format(GetLanguageText(u"NAMES_AND_MORE"), names, count - named);
 }

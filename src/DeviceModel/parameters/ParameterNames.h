@@ -1,6 +1,7 @@
 // Parameters as the user knows them.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -8,4 +9,4 @@ class CPrimitiveParameter;
 
 // "Opening torque", "Closing torque", "Valve tag" and 20 more. Left out is what has no label, and what is
 // there more than once: a reply's units and spare bits.
-std::u16string NameParameters(const std::vector<CPrimitiveParameter*>& parameters);
+std::u16string NameParameters(const std::vector<CPrimitiveParameter*>& parameters, uint32_t named = 3);

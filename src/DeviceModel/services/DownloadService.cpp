@@ -2,6 +2,7 @@
 
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/parameters/IParameters.h"
+#include "DeviceModel/parameters/ParameterBase.h"
 #include "DeviceModel/parameters/ValueScope.h"
 #include "fdt/dtm/UserDialog.h"
 #include "foundation/LanguageSupport.h"
@@ -12,6 +13,9 @@ namespace {
 constexpr TransferTexts kTexts = {
     .progress = u"DOWNLOAD_SERVICE_PROGRESS",
     .parameterFailed = u"DOWNLOAD_SERVICE_ERROR_WRITING_PARAM",
+    .incomplete = u"DOWNLOAD_SERVICE_FAILED",
+    .remarked = u"DOWNLOAD_SERVICE_REMARKED",
+    .namedValues = UINT32_MAX,
     .error = u"Error during download",
     .commandFailed =
         u"Error executing the write command '%s' with command number:\t%d, transaction number:\t%d.",
@@ -32,7 +36,23 @@ bool CDownloadService::PerformDownloadToDevice(std::u16string_view invokeId, boo
 }
 
 bool CDownloadService::TransferParameter(int32_t parameterId) {
-    return environment_.communication.WriteParameter(parameterId, true);
+    const bool isWritten = environment_.communication.WriteParameter(parameterId, true);
+    if (isWritten) written_.insert(parameterId);
+    return isWritten;
+}
+
+// Nothing is taken back. But whoever goes on with the actuator has to know what it lacks.
+void CDownloadService::Undo(bool) {
+    const IVirtualMemory& dataSet = *environment_.parameters.GetMemory(MemoryKind::Offline);
+    std::vector<CPrimitiveParameter*> missing;
+    for (const int32_t id : GetItems()) {
+        auto* const value = dynamic_cast<CPrimitiveParameter*>(dataSet.LookupParameter(id));
+        const auto isValue = [id](int32_t noted) { return noted == id; };
+        if (value && value->IsVisible() && !written_.contains(id) && !GetRemarks().IsAbout(isValue))
+            missing.push_back(value);
+    }
+    if (missing.empty()) return;
+    GetRemarks().Add(CTransferRemarks::Origin::Line, GetLanguageText(u"VALUE_NOT_TRANSFERRED"), missing);
 }
 
 bool CDownloadService::HandleUnappliedData() {

@@ -1,6 +1,8 @@
 // Writes the listed parameters of the data set to the device. What the device has taken stays there, however
-// the download ends.
+// the download ends; the user reads which it hasn't.
 #pragma once
+
+#include <set>
 
 #include "DeviceModel/hart/CommandSelector.h"
 #include "DeviceModel/services/TransferService.h"
@@ -13,7 +15,11 @@ class CDownloadService : public CTransferService, public IDownloadService {
     bool HandleUnappliedData() override;  // asks the user before it drops unapplied edits
 
   private:
+    void Begin() override { written_.clear(); }
     bool TransferParameter(int32_t parameterId) override;
+    void Undo(bool aborted) override;
+
+    std::set<int32_t> written_;  // in the running pass
 };
 
 class CHARTDownloadService : public CDownloadService {

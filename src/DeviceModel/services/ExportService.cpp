@@ -125,6 +125,7 @@ void AddVariable(const CXmlBuilder& list, const CPrimitiveParameter& parameter, 
     const CXmlBuilder variable(list.GetElement()->ownerDocument()->createElement(u"fdt:DtmVariable"));
     variable.SetAttribute(u"name", parameter.GetName());
     AddValue(variable, parameter, type);
+    if (!parameter.IsValid()) variable.SetAttribute(u"statusFlag", u"invalid");  // the device didn't send it
     const std::u16string unit = parameter.GetUnit();
     if (!unit.empty())
         variable.AddElement(u"fdt:Unit")

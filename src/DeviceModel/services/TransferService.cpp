@@ -11,6 +11,7 @@
 #include "fdt/documents/AuditTrailEvent.h"
 #include "fdt/dtm/DTMStatus.h"
 #include "fdt/dtm/DataSetPublisher.h"
+#include "fdt/dtm/UserDialog.h"
 #include "foundation/DTMNotification.h"
 #include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
@@ -46,6 +47,8 @@ class CTransferService::Run {
         const ValueScope scope(service_.environment_.parameters);
         service_.Begin();
         service_.isAllAccepted_ = true;
+        service_.remarks_ = {};
+        service_.environment_.communication.SetRemarks(&service_.remarks_);
         CAutoLock idLock(service_.idLock_.GetCriticalSection());
         service_.runningId_ = invokeId;
         const auto waiting = service_.waitingIds_.find(invokeId);
@@ -53,6 +56,8 @@ class CTransferService::Run {
         if (waiting != service_.waitingIds_.end()) service_.waitingIds_.erase(waiting);
     }
     ~Run() {
+        service_.environment_.communication.SetRemarks(nullptr);
+        service_.connection_ = nullptr;
         CAutoLock idLock(service_.idLock_.GetCriticalSection());
         service_.runningId_.reset();
     }
@@ -96,6 +101,15 @@ bool CTransferService::Abort(std::u16string_view invokeId) {
 bool CTransferService::PerformPass(const Location& here, std::u16string_view invokeId, bool& aborted,
                                    const std::function<void()>& phases) {
     aborted = false;
+    const Result result = Perform(here, invokeId, phases);
+    aborted = result == Result::Aborted;
+    const bool succeeded = result == Result::Succeeded;
+    if (succeeded || result == Result::Failed) TellRemarks(succeeded);
+    return succeeded;
+}
+
+CTransferService::Result CTransferService::Perform(const Location& here, std::u16string_view invokeId,
+                                                   const std::function<void()>& phases) {
     const Run run(*this, invokeId);
     ReportProgress(0);
     IAuditTrailSink* const audit = environment_.auditTrailSink;
@@ -103,48 +117,68 @@ bool CTransferService::PerformPass(const Location& here, std::u16string_view inv
     if (isAudited) AddAuditEvent(texts_.started);
 
     const CConnectionScope connection(environment_.hartAccess);
+    connection_ = &connection;
     IIdentificationService* const identification = environment_.identificationService;
     const bool isConnected = identification && identification->IsExpectedDeviceTypeConnected();
-    bool succeeded = false;
+    Result result = Result::NotBegun;
     if (isConnected)
-        succeeded = Transfer(here, connection, aborted, phases);
+        result = Transfer(here, phases);
     else
         ReportConnectedDeviceError();
-    if (!succeeded) {
+    const bool aborted = result == Result::Aborted;
+    if (result != Result::Succeeded) {
         ForgetPlannedReads();
         Undo(aborted);
     }
     if (isConnected) Publish(aborted);
 
     if (isAudited) {
-        AddAuditEvent(aborted ? texts_.aborted : succeeded ? texts_.finished : texts_.failed);
+        AddAuditEvent(aborted                       ? texts_.aborted
+                      : result == Result::Succeeded ? texts_.finished
+                                                    : texts_.failed);
         audit->EndTransaction();
     }
-    return succeeded;
+    return result;
 }
 
-bool CTransferService::Transfer(const Location& here, const CConnectionScope& connection, bool& aborted,
-                                const std::function<void()>& phases) {
+CTransferService::Result CTransferService::Transfer(const Location& here,
+                                                    const std::function<void()>& phases) {
     clock_.Sleep(kWaitAfterIdentification);
     const DataSetSelection selection(environment_.parameters);
     const CBaseException phaseError = HoldErrors(here, phases);
     if (phaseError.IsSet()) {
         LogFailure(phaseError);
-        return false;
+        return Result::Failed;
     }
-    aborted = isAborted_;
-    if (aborted) return false;
+    if (isAborted_) return Result::Aborted;
     // A device method or the status after the last command may have failed without an error.
-    if (connection.HasEnded()) {
-        environment_.notification->SignalError(GetLanguageText(u"DEVICE_COMMUNICATION_ERROR"));
-        return false;
+    if (HasLostDevice()) {
+        remarks_.Add(CTransferRemarks::Origin::Line, GetLanguageText(u"DEVICE_COMMUNICATION_ERROR"), {});
+        return Result::Failed;
     }
     const bool isCompleted = LogErrors(u"", here, [&] {
         Complete();
         ReportProgress(100);
         if (isAllAccepted_) environment_.dtmStatus->SetDataSetState(DataSetState::AllDataLoaded);
     });
-    return isCompleted && isAllAccepted_;
+    return isCompleted && isAllAccepted_ ? Result::Succeeded : Result::Failed;
+}
+
+bool CTransferService::HasLostDevice() const {
+    return connection_ && connection_->HasEnded();
+}
+
+// What the device says for itself is told in a box, as ever.
+void CTransferService::TellRemarks(bool succeeded) const {
+    if (succeeded && remarks_.IsEmpty()) return;
+    std::u16string text = GetLanguageText(succeeded ? texts_.remarked : texts_.incomplete);
+    if (!remarks_.IsEmpty()) text += u"\n" + remarks_.GetText(texts_.namedValues);
+    if (remarks_.HasAnswer())
+        CUserDialog(environment_.containerServices)
+            .ShowDialog(succeeded ? MessageType::Information : MessageType::Stop,
+                        GetLanguageText(texts_.progress), text, MessageButtons::Ok, DefaultButton::Ok);
+    else
+        environment_.notification->SignalError(text);
 }
 
 void CTransferService::ForgetPlannedReads() const {

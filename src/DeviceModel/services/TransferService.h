@@ -1,5 +1,6 @@
 // What an upload and a download do alike: one pass over a list of parameters while the data set is the
 // current memory, with progress, a cancel that takes effect before the next parameter, and an audit trail.
+// Whatever goes wrong, the user reads one message, at the end.
 // The derived classes say how a parameter travels and what becomes of the data set.
 #pragma once
 
@@ -10,6 +11,7 @@
 #include <string>
 #include <vector>
 
+#include "DeviceModel/hart/TransferRemarks.h"
 #include "DeviceModel/services/ITransferService.h"
 #include "DeviceModel/services/TransferEnvironment.h"
 #include "foundation/Threading.h"
@@ -25,6 +27,9 @@ struct TransferTexts {
     // Keys of language texts.
     const char16_t* progress;
     const char16_t* parameterFailed;
+    const char16_t* incomplete;  // what the user reads above the reasons
+    const char16_t* remarked;    // likewise, after a success
+    uint32_t namedValues;        // with each reason
     // In the log.
     const char16_t* error;
     const char16_t* commandFailed;
@@ -52,7 +57,7 @@ class CTransferService : public virtual ITransferService {
     CTransferService(const CUpDownLoadEnvironment& environment, const TransferTexts& texts,
                      const Clock& clock);
 
-    // Runs the phases and whatever belongs around them. True: everything was transferred.
+    // Runs the phases and whatever belongs around them. True: everything that matters was transferred.
     bool PerformPass(const Location& here, std::u16string_view invokeId, bool& aborted,
                      const std::function<void()>& phases);
 
@@ -70,6 +75,8 @@ class CTransferService : public virtual ITransferService {
     virtual void Undo(bool /*aborted*/) {}  // no success, for whatever reason
     virtual void Publish(bool aborted);     // unless there was no device
 
+    bool HasLostDevice() const;  // that the pass began with
+    CTransferRemarks& GetRemarks() { return remarks_; }
     void ForgetPlannedReads() const;  // of the optimizer: whoever asks for them next has to send the command
     void ReportProgress(uint16_t percent) const;
     const std::vector<int32_t>& GetItems() const { return items_; }
@@ -84,8 +91,10 @@ class CTransferService : public virtual ITransferService {
         size_t total;
     };
 
-    bool Transfer(const Location& here, const CConnectionScope& connection, bool& aborted,
-                  const std::function<void()>& phases);
+    enum class Result { NotBegun, Aborted, Failed, Succeeded };
+    Result Perform(const Location& here, std::u16string_view invokeId, const std::function<void()>& phases);
+    Result Transfer(const Location& here, const std::function<void()>& phases);
+    void TellRemarks(bool succeeded) const;
     void ProcessEach(const Location& here, const Phase& phase, const std::function<bool(size_t)>& transfer,
                      const std::function<std::u16string(size_t)>& describeFailure);
     void ReportConnectedDeviceError() const;
@@ -95,6 +104,8 @@ class CTransferService : public virtual ITransferService {
     const Clock& clock_;
     std::vector<int32_t> items_;
     bool isAllAccepted_ = true;
+    CTransferRemarks remarks_;                      // on the running pass, or on the last one
+    const CConnectionScope* connection_ = nullptr;  // of the running pass
 
     Threading::CCriticalSection idLock_;  // over both; nobody is called while it is held
     std::optional<std::u16string> runningId_;

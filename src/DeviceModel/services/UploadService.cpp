@@ -4,20 +4,20 @@
 #include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/ParameterBase.h"
-#include "DeviceModel/parameters/ParameterNames.h"
 #include "DeviceModel/parameters/ValueScope.h"
 #include "DeviceModel/parameters/ValueWrapper.h"
 #include "fdt/dtm/DataSetPublisher.h"
-#include "foundation/DTMNotification.h"
-#include "foundation/Exceptions.h"
+#include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
-#include "platform/text/Format.h"
 
 namespace {
 
 constexpr TransferTexts kTexts = {
     .progress = u"UPLOAD_SERVICE_PROGRESS",
     .parameterFailed = u"UPLOAD_SERVICE_ERROR_READING_PARAM",
+    .incomplete = u"UPLOAD_SERVICE_FAILED",
+    .remarked = u"UPLOAD_SERVICE_REMARKED",
+    .namedValues = 3,
     .error = u"Error during upload",
     .commandFailed =
         u"Error executing the read command '%s' with command number:\t%d, transaction number:\t%d.",
@@ -38,8 +38,13 @@ bool CUploadService::PerformUploadFromDevice(std::u16string_view invokeId, bool&
                        [this] { ProcessParameterList(u"CUploadService::UploadParameters", GetItems()); });
 }
 
+// It goes on without values that only inform the user, as long as it can still succeed.
 bool CUploadService::TransferParameter(int32_t parameterId) {
-    environment_.communication.ReadParameter(parameterId);
+    const CBaseException error = HoldErrors(u"CUploadService::TransferParameter",
+                                            [&] { environment_.communication.ReadParameter(parameterId); });
+    const auto isNeeded = [this](int32_t id) { return download_.ContainsItem(id); };
+    if (error.IsSet() && (HasLostDevice() || GetRemarks().IsEmpty() || GetRemarks().IsAbout(isNeeded)))
+        throw error;
     return true;
 }
 
@@ -59,7 +64,7 @@ void CUploadService::Begin() {
 }
 
 // Otherwise the next download would write over the device's own settings what only this program knows.
-void CUploadService::RequireDownloadedValues() const {
+void CUploadService::RequireDownloadedValues() {
     std::vector<CPrimitiveParameter*> missing = GetValues(DataSet());
     {
         const ValueScope scope(DataSet());
@@ -68,13 +73,16 @@ void CUploadService::RequireDownloadedValues() const {
         });
     }
     if (missing.empty()) return;
-    const std::u16string message =
-        text::Format(GetLanguageText(u"UPLOAD_SERVICE_INCOMPLETE"), NameParameters(missing));
-    environment_.notification->SignalError(message);
     std::u16string all;
     for (const CPrimitiveParameter* const value : missing)
         all += value->GetName() + u" ";
-    throw CBaseException(u"CUploadService::RequireDownloadedValues", message, all);
+    std::erase_if(missing, [this](const CPrimitiveParameter* value) {
+        return GetRemarks().IsAbout([&](int32_t id) { return id == value->GetId(); });
+    });
+    if (!missing.empty())
+        GetRemarks().Add(CTransferRemarks::Origin::Line, GetLanguageText(u"VALUE_NOT_TRANSFERRED"), missing);
+    throw CBaseException(u"CUploadService::RequireDownloadedValues", u"The device didn't send all settings",
+                         all);
 }
 
 void CUploadService::Complete() {

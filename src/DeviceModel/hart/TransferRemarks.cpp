@@ -1,0 +1,38 @@
+#include "DeviceModel/hart/TransferRemarks.h"
+
+#include <algorithm>
+
+#include "DeviceModel/parameters/ParameterBase.h"
+#include "DeviceModel/parameters/ParameterNames.h"
+#include "foundation/LanguageSupport.h"
+#include "platform/text/Format.h"
+
+void CTransferRemarks::Add(Origin origin, std::u16string_view reason,
+                           const std::vector<CPrimitiveParameter*>& values) {
+    hasAnswer_ |= origin == Origin::Device;
+    auto remark = std::ranges::find(remarks_, reason, &Remark::reason);
+    if (remark == remarks_.end()) remark = remarks_.insert(remark, {std::u16string(reason), {}});
+    std::vector<CPrimitiveParameter*>& known = remark->values;
+    for (CPrimitiveParameter* const value : values)
+        if (std::ranges::count(values, value) == 1 && !std::ranges::count(known, value))
+            known.push_back(value);
+}
+
+bool CTransferRemarks::IsAbout(const std::function<bool(int32_t parameterId)>& isMeant) const {
+    return std::ranges::any_of(remarks_, [&](const Remark& remark) {
+        return std::ranges::any_of(remark.values, isMeant, &CPrimitiveParameter::GetId);
+    });
+}
+
+std::u16string CTransferRemarks::GetText(uint32_t namedValues) const {
+    std::u16string text;
+    for (const Remark& remark : remarks_) {
+        const std::u16string names = NameParameters(remark.values, namedValues);
+        text += text.empty() ? u"" : u"\n";
+        text += names.empty()
+                    ? remark.reason
+                    : text::Format(GetLanguageText(u"HART_COMMUNICATION_SERVICE_RESPONSE_CODE_MESSAGE"),
+                                   names, remark.reason);
+    }
+    return text;
+}
