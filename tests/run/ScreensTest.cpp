@@ -236,11 +236,42 @@ TEST_F(Screens, APrintoutHasWhatTheScreenShowsExceptThePassword) {
         const auto id = static_cast<uint32_t>(std::stoul(Get(entry, u"assignedApplicationViewId")));
         std::vector<std::string> shown = Read(kOffline, id);
         std::ranges::replace(shown, "Local password: 000", "Local password: ***");
-        std::ranges::replace(shown, "Full breakout torque: 0", "Full breakout torque: ");
+        std::ranges::replace(shown, "Full breakout torque: 0", "Full breakout torque: No");
         EXPECT_EQ(ReadPrint(document, text::FromUtf8(Get(entry, u"label"))), shown);
     }
     EXPECT_THAT(text::ToUtf8(View(kOffline, kDataSheetMenu)),
                 ContainsRegex("FdtTextControl tag=\"40\" [^>]*isPassword=\"1\""));
+}
+
+// What somebody has typed is on his screen only, and stays there.
+TEST_F(Screens, APrintoutHasNothingThatIsNotApplied) {
+    ASSERT_TRUE(session->Upload());
+    for (const auto& [function, memory] : {std::pair(Session::OfflineFunction, MemoryKind::Offline),
+                                           {Session::OnlineFunction, MemoryKind::Online}}) {
+        const std::u16string document = Print(function, true);
+        CPrimitiveParameter& torque = *session->GetMemory(memory).GetPrimitiveParameter(kBreakoutTorque);
+        std::u16string error;
+        // Its updater ticks "Full breakout torque".
+        ASSERT_TRUE(torque.SetFromEngineeringValue(u"101", error)) << text::ToUtf8(error);
+        EXPECT_EQ(Print(function, true), document);
+        EXPECT_EQ(torque.GetDisplayValue(), u"101");
+    }
+}
+
+// It may have been another actuator that sent it before.
+TEST_F(Screens, WhatTheLastUploadDidNotBringIsUnknown) {
+    constexpr uint8_t kReadDataSheet = 161;
+    for (const bool isSent : {true, false}) {
+        SCOPED_TRACE(isSent);
+        if (!isSent) actuator->Misbehave({.command = kReadDataSheet, .responseCode = 16});
+        ASSERT_TRUE(session->Upload());
+        const std::vector<std::string> printed =
+            ReadPrint(Print(Session::OfflineFunction, false), u"Data sheet");
+        EXPECT_EQ(std::ranges::count(printed, "Actuator serial number: Unknown"), isSent ? 0 : 1);
+        const IXMLDOMNodePtr number =
+            Select(Data(kOffline, kDataSheetMenu), u"//ControlData[@name='actuator_number']").at(0);
+        EXPECT_EQ(Get(number, u"available"), isSent ? "1" : "0");
+    }
 }
 
 TEST_F(Screens, AnOnlinePrintoutReadsTheActuatorFirstAndDoesWithoutWhenThatFails) {

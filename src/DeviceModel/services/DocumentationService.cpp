@@ -59,11 +59,14 @@ std::u16string GetControlProgId(const CFunctionManagerImpl& functions, int32_t i
 std::u16string GetPrintedValue(const CPrimitiveParameter& parameter) {
     if (parameter.IsConfidential()) return u"***";
     if (parameter.GetValueWrapper()->IsMissing()) return {};  // from an older data set
+    // The last upload didn't bring it. Online the frame was told that reading failed.
+    if (!parameter.IsValid() && !parameter.GetMemory().IsOnline()) return GetLanguageText(u"UNKNOWN_VALUE");
     if (const auto* choice = dynamic_cast<const CEnumParameter*>(&parameter))
         return GetLanguageText(choice->GetSelectedDescription());
     const auto* const bits = dynamic_cast<const CBitEnumParameter*>(&parameter);
     if (!bits) return parameter.GetDisplayValue();
     const uint32_t value = bits->GetValueWrapper()->GetUInt();
+    if (value == 0) return GetLanguageText(u"PRINTED_NOT_TICKED");
     std::u16string text;
     for (const CPossibleEnumValue& bit : bits->GetEntries()) {
         if ((bit.value & value) == 0) continue;
@@ -71,6 +74,21 @@ std::u16string GetPrintedValue(const CPrimitiveParameter& parameter) {
         text += GetLanguageText(bit.descriptionKey);
     }
     return text;
+}
+
+// Neither the actuator nor the data set has what is typed and not applied yet.
+void PrintWithoutEdits(IVirtualMemory& memory, const std::function<void()>& print) {
+    IParameterBufferAdministration& buffers = *memory.GetBufferAdministration();
+    const ValueScope scope(memory);
+    if (!buffers.CompareWorkingCopy()) return print();
+    CBaseException error;
+    buffers.ChangeBeneathEdits([&] {
+        error = HoldErrors(u"PrintWithoutEdits", [&] {  // the edits come back in any case
+            memory.RunUpdaters(true);
+            print();
+        });
+    });
+    if (error.IsSet()) throw error;
 }
 
 }  // namespace
@@ -100,9 +118,10 @@ class CDocumentationService::LayoutPrinter {
     }
 
     void Print() const {
-        const ValueScope scope(service_.parameters_);
-        for (const Menu& menu : GetMenus())
-            Print(menu);
+        PrintWithoutEdits(memory_, [this] {
+            for (const Menu& menu : GetMenus())
+                Print(menu);
+        });
     }
 
   private:
@@ -188,7 +207,7 @@ class CDocumentationService::LayoutPrinter {
     CDocumentation& document_;
     const MemoryKind userInterface_;
     const std::u16string progId_;
-    const IVirtualMemory& memory_;
+    IVirtualMemory& memory_;
 };
 
 void CDocumentationService::LogError(std::u16string_view message, std::u16string_view detail) const {
@@ -314,17 +333,18 @@ std::u16string CDocumentationService::GetDocumentation(int32_t id, bool online) 
 
 void CDocumentationService::PrintSections(const CDMDocumentation& documentation,
                                           CDocumentation& document) const {
-    const IVirtualMemory& memory = *parameters_.GetMemory(MemoryKind::Offline);
+    IVirtualMemory& memory = *parameters_.GetMemory(MemoryKind::Offline);
     const std::vector<CDocumentSection>& sections = documentation.GetSections();
-    const ValueScope scope(parameters_);
-    for (const CDocumentSection& section : sections) {
-        const bool hasList = sections.size() > 1;
-        const bool isGeneral = section.id == 0 && section.name.empty();
-        if (hasList) document.PushVariableList(isGeneral ? u"General" : section.name);
-        for (const int32_t id : section.parameters)
-            PrintParameter(id, memory, document);
-        if (hasList) document.PopVariableList();
-    }
+    PrintWithoutEdits(memory, [&] {
+        for (const CDocumentSection& section : sections) {
+            const bool hasList = sections.size() > 1;
+            const bool isGeneral = section.id == 0 && section.name.empty();
+            if (hasList) document.PushVariableList(isGeneral ? u"General" : section.name);
+            for (const int32_t id : section.parameters)
+                PrintParameter(id, memory, document);
+            if (hasList) document.PopVariableList();
+        }
+    });
 }
 
 void CDocumentationService::PrintParameter(int32_t parameterId, const IVirtualMemory& memory,
