@@ -99,7 +99,8 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
                          ControlNotification started,
                          void (CDeviceWork::*perform)(std::u16string_view invokeId),
                          void (CDeviceWork::*tellFailed)(std::u16string_view invokeId, bool wasTaken));
-    bool Print(const std::u16string& functionCall, std::u16string& text);  // false: not now
+    // Returns the key of the text that tells why not; empty: it's printed.
+    std::u16string_view Print(const std::u16string& functionCall, std::u16string& text);
 
     void OnStateChanged(DTMState oldState, DTMState newState, std::u16string_view reason) override;
     void OnValueChanged(int32_t parameterId, MemoryKind memoryKind) override;
@@ -139,6 +140,9 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
     void SendNavigationUpdate(MemoryKind kind);
     void ResetReadOptimizer();
     ICommunicationOptimizer* GetReadOptimizer();  // null: every read is needed
+
+    // Milliseconds that the frame's thread waits for a device: for its last answers, or for the next one.
+    static constexpr uint32_t kLongestSilence = 30'000;
 
     const Clock& clock_;
     std::u16string moduleFolder_;

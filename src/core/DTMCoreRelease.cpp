@@ -7,8 +7,7 @@
 
 namespace {
 
-constexpr uint32_t kLongestGoodbye = 30'000;  // milliseconds for the work in hand and the disconnect
-constexpr uint32_t kBetweenCancels = 100;
+constexpr uint32_t kBetweenCancels = 100;  // milliseconds
 
 }  // namespace
 
@@ -47,7 +46,7 @@ void CDTMCore::EndWork() {
         IOperations* const operations = model_.GetOperations();
         if (operations && operations->IsMethodRunning()) operations->CancelMethod();
         // Sends away whoever waits for the device, and whoever comes later.
-        if (clock_.GetTickCount() - start >= kLongestGoodbye) provider_.Uninitialize();
+        if (clock_.GetTickCount() - start >= kLongestSilence) provider_.Uninitialize();
     } while (clock_.Wait({&closed.GetHandle(), 1}, kBetweenCancels) == WAIT_TIMEOUT);
     provider_.Uninitialize();
     queue_.Stop();

@@ -73,22 +73,24 @@ HRESULT CDTMCore::GetDocumentation(BSTR functionCall, BSTR* result) {
             CFunctionManagerImpl& functions = Frame().GetFunctionManager();
             functions.CheckFunctionAvailable(functions.GetFunctionId(call), true);
             // From inside a call of the worker: it can't print before that returns.
-            const bool isPrinted = !Frame().GetWorkingThreads().IsCalledBack() && Print(call, text);
-            if (!isPrinted)
-                Frame().SignalError(GetLanguageText(model_.GetOperations()->IsMethodRunning()
-                                                        ? u"NO_PRINTING_METHOD_RUNNING"
-                                                        : u"NO_PRINTING_DEVICE_BUSY"));
+            const std::u16string_view refusal =
+                Frame().GetWorkingThreads().IsCalledBack() ? u"NO_PRINTING_DEVICE_BUSY" : Print(call, text);
+            if (refusal.empty()) return;
+            Frame().SignalError(GetLanguageText(
+                model_.GetOperations()->IsMethodRunning() ? u"NO_PRINTING_METHOD_RUNNING" : refusal));
         });
 }
 
 // The calling thread goes on serving its messages, so the frame may ask again meanwhile: each has a text of
-// its own. Nobody waits behind a device method, which takes as long as its user does.
-bool CDTMCore::Print(const std::u16string& functionCall, std::u16string& text) {
+// its own. Nobody waits behind a device method, which takes as long as its user does, nor for a device that
+// has fallen silent: the worker may have to wait for it even if the printout doesn't need it.
+std::u16string_view CDTMCore::Print(const std::u16string& functionCall, std::u16string& text) {
     struct Printed {
         std::u16string text;
         bool hasRun = false;
         Threading::CEvent ended{true, false};
     };
+    constexpr uint32_t kStep = 20;  // milliseconds
     const auto printed = std::make_shared<Printed>();
     queue_.Start();
     queue_.PushFront(std::make_unique<CommandRequest>(
@@ -97,11 +99,19 @@ bool CDTMCore::Print(const std::u16string& functionCall, std::u16string& text) {
             printed->text = work_.Print(functionCall);
         },
         [printed](bool) { printed->ended.Set(); }, CommandRequest::Kind::Print));
-    do
+    uint32_t answers = access_.GetAnswerCount();
+    for (uint32_t silence = 0; silence < kLongestSilence; silence += kStep) {
+        PumpMessages();
         if (model_.GetOperations()->IsMethodRunning()) queue_.Remove(CommandRequest::Kind::Print);
-    while (!WaitForSingleObjectPumpingMessages(printed->ended.GetHandle(), 100));
-    text = printed->text;
-    return printed->hasRun;
+        if (clock_.Wait({&printed->ended.GetHandle(), 1}, kStep) != WAIT_TIMEOUT) {
+            text = printed->text;
+            return printed->hasRun ? u"" : u"NO_PRINTING_DEVICE_BUSY";
+        }
+        const uint32_t before = std::exchange(answers, access_.GetAnswerCount());
+        if (answers != before) silence = 0;
+    }
+    queue_.Remove(CommandRequest::Kind::Print);
+    return u"NO_PRINTING_DEVICE_SILENT";
 }
 
 // ---- device methods

@@ -11,6 +11,7 @@
 #include "frame/ManualClock.h"
 #include "platform/files/Libraries.h"
 #include "platform/text/Format.h"
+#include "platform/text/Text.h"
 
 namespace {
 
@@ -117,6 +118,25 @@ TEST_F(DtmReleaseThreads, EverythingEndsWhateverIsUnderWay) {
         EXPECT_TRUE(site->ReleaseCommunication(kPatience));
         EXPECT_TRUE(site->ReleaseDtm(kPatience));
         ExpectNoTrace();
+    }
+}
+
+// The worker waits for the device, and nobody waits for the worker for ever.
+TEST_F(DtmReleaseThreads, PrintingEndsWhileTheLineIsSilent) {
+    for (const int32_t function : {kOnlineFunction, kOfflineFunction}) {
+        for (const ChannelCall silent : {ChannelCall::Connect, ChannelCall::Transaction}) {
+            SCOPED_TRACE(testing::Message() << function << " " << static_cast<int>(silent));
+            Start();
+            bench->channel->React(silent, Reaction::KeepSilent);
+            if (function == kOfflineFunction) RequestUpload();
+            EXPECT_EQ(site->Print(function), u"");
+            EXPECT_THAT(
+                text::ToUtf8(std::ranges::find(site->events, "OnErrorMessage", &DtmEvent::name)->text),
+                testing::HasSubstr("does not answer"));
+            EXPECT_TRUE(site->ReleaseCommunication(kPatience));
+            EXPECT_TRUE(site->ReleaseDtm(kPatience));
+            ExpectNoTrace();
+        }
     }
 }
 

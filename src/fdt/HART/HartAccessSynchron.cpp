@@ -125,6 +125,7 @@ CHartXMLExtractor CHartAccessSynchron::WaitForAnswer(CCommunicationProviderBase&
                                                      std::u16string_view invokeId, const Location& caller) {
     RequestItem answer;
     const WaitResult result = provider.Wait(invokeId, answer, kNoTimeLimit);
+    ++answers_;
     if (result != WaitResult::Answered || answer.IsAborted())
         throw CBaseException(caller, CommunicationErrorCode::NoResponse,
                              CConversions::to_string(static_cast<int32_t>(result)));

@@ -2,6 +2,7 @@
 // DataExchange.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -31,14 +32,15 @@ class CHartAccessSynchron {
     void Abort();  // never raises
 
     bool IsConnected() const;
-    uint32_t GetConnectionId() const;  // another one for each connection; 0: there is none
+    uint32_t GetConnectionId() const;                     // another one for each connection; 0: there is none
+    uint32_t GetAnswerCount() const { return answers_; }  // grows as long as anybody at the other end answers
     bool ObtainOwnership(uint32_t milliseconds);
     void ReleaseOwnership();
 
   private:
     CCommunicationProviderBase& Provider(const Location& caller) const;
-    static CHartXMLExtractor WaitForAnswer(CCommunicationProviderBase& provider, std::u16string_view invokeId,
-                                           const Location& caller);
+    CHartXMLExtractor WaitForAnswer(CCommunicationProviderBase& provider, std::u16string_view invokeId,
+                                    const Location& caller);
     static CHartXMLExtractor ValidateResponseXML(std::u16string_view response);
     SchemaVersion GetInstalledSchemaVersion() const;
     void LowerVersion(const SchemaVersion& known);
@@ -50,4 +52,5 @@ class CHartAccessSynchron {
     SchemaVersion version_;
     CHartXMLBuilder builder_;
     CIdGenerator ids_;
+    std::atomic<uint32_t> answers_ = 0;
 };
