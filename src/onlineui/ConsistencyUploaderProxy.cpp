@@ -55,7 +55,7 @@ bool CConsistencyUploaderProxy::OnNotification(ControlNotification kind, const s
             Begin(u"ONLINE_CHECKING_IDENTITY_START");
             return true;
         case ControlNotification::IdentityCheckEnded:
-            End(u"ONLINE_CHECKING_IDENTITY_END");
+            End(data == u"1" ? u"ONLINE_CHECKING_IDENTITY_END" : u"ONLINE_CHECKING_IDENTITY_FAILED");
             return true;
         case ControlNotification::ValueChanged:
             isOutdated_ |= !IsIdle();

@@ -29,6 +29,8 @@ TEST_F(FrameUser, CancelsAnUploadAndFindsWhatWasSavedAgain) {
 
     EXPECT_EQ(ReadClosingTorqueOfDataSet(), u"40");
     Enter(u"Closing torque", u"60");
+    Choose(u"Data set ▾", u"Download", kCancel);  // the changes would be lost
+    EXPECT_TRUE(IsReported(u"Download didn't begin"));
     Press(u"Apply");
     user.Press('S', {.control = true});
     user.Press('P', {.control = true});

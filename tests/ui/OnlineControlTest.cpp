@@ -213,7 +213,7 @@ TEST_F(OnlineControl, AsksAnewForAnActuatorThatWasRefused) {
     for (int i = 0; i < 2; ++i) {
         Open(kOnlineFunction);
         EXPECT_TRUE(site->HasEvent("UserDialog"));
-        EXPECT_FALSE(IsStatusShown(u"Reading the values of the actuator"));
+        EXPECT_TRUE(IsStatusShown(u"No actuator of the expected type answers"));
         EXPECT_TRUE(site->CloseControls());
         site->events.clear();
     }

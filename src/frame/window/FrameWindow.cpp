@@ -445,7 +445,7 @@ void FrameWindow::Transfer(DtmSite::TransferRequest request, std::u16string_view
     transfer_ = {text::Format(u"transfer of the frame %d", ++lastTransfer_), std::u16string(name)};
     status_.ShowProgress(name, 0);
     status_.AllowCancel(true);
-    if (!site_->Request(request, transfer_->invokeId)) EndTransfer(u" isn't possible now");
+    if (!site_->Request(request, transfer_->invokeId)) EndTransfer(u" didn't begin");
 }
 
 void FrameWindow::Cancel() {
