@@ -86,6 +86,10 @@ void CFdtActiveXImpl::OnDtmInfo(const std::u16string& changes) {
     controller_.OnDtmInfo(info);
 }
 
+bool CFdtActiveXImpl::IsDtmReleased() const {
+    return SelectNodeValue(LoadXmlDocument(dtm_.GetDtmInfo()), u"//@state") == u"Zombie";
+}
+
 HRESULT CFdtActiveXImpl::PrepareToRelease(VARIANT_BOOL* result) {
     if (!result) return E_POINTER;
     *result = VARIANT_FALSE;
@@ -103,7 +107,9 @@ HRESULT CFdtActiveXImpl::PrepareToRelease(VARIANT_BOOL* result) {
     isAskedToClose_ = true;
     bool mayClose = !editModel_;  // a question that can't be asked is no consent
     if (editModel_)
-        LogErrors({}, u"CFdtActiveXImpl::PrepareToRelease", [&] { mayClose = editModel_->CanClose(); });
+        LogErrors({}, u"CFdtActiveXImpl::PrepareToRelease", [&] {
+            mayClose = editModel_->CanClose() || IsDtmReleased();  // then nobody was there to ask
+        });
     isAskedToClose_ = false;
     if (!mayClose) return S_OK;
     if (editModel_) {

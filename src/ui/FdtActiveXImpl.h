@@ -43,6 +43,7 @@ class CFdtActiveXImpl : public ExtendedObject<DialogControl, IDtmActiveXControl,
     void RefreshHeader();
     void OnDtmInfo(const std::u16string& changes);
     void OnFree();
+    bool IsDtmReleased() const;
     void ProcessQueuedUpdate();
     HRESULT Deliver(const UpdateUIInfo& update);
 

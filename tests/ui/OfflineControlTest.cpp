@@ -53,6 +53,18 @@ TEST_F(OfflineControl, AsksWhetherChangesAreKeptWhenItIsClosed) {
     EXPECT_EQ(Read(u"Opening torque"), before) << "not what was valid on the way to 650";
 }
 
+TEST_F(OfflineControl, ClosesWhenItsDtmHasGone) {
+    site->onUserDialog = [](std::u16string_view) { return u"buttonCancel"; };
+    Enter(u"Closing torque", u"65");
+    EXPECT_TRUE(site->ReleaseCommunication());
+    EXPECT_TRUE(site->Ask(&IDtm::PrepareToRelease));
+    EXPECT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnPreparedToRelease"); }));
+    EXPECT_NE(site->GetControlWindow(), HWND::None);
+    site->DropDtm();
+    EXPECT_TRUE(site->CloseControls());
+    Engineer::SetUp();
+}
+
 TEST_F(OfflineControl, LetsNobodyEditDuringAnUpload) {
     bench.actuator->Misbehave({.command = 160, .times = 1, .delay = 600});
     VARIANT_BOOL started = VARIANT_FALSE;
