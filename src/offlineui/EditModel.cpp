@@ -23,7 +23,7 @@ CEditModel::CEditModel(CUIController& controller, CDtmServices& dtm)
 }
 
 void CEditModel::Start() {
-    controller_.GetNavigationArea().ShowStates();
+    controller_.GetNavigationArea().ShowStates(CNavigationArea::StateSource::Views);
     SetupAreas(GetEditSource());
     if (dtm_.HasParameterAccess()) controller_.SetLayout(dtm_.GetLayout());
     controller_.RefreshViewState();

@@ -2,6 +2,7 @@
 
 #include "foundation/Conversions.h"
 #include "foundation/Guards.h"
+#include "foundation/XMLUtilities.h"
 #include "ui/XmlHelpers.h"
 
 namespace onlineui {
@@ -41,6 +42,7 @@ void CEditModel::Start() {
         if (!interval.empty()) cyclicInterval_ = CConversions::to_ulong(interval, 10);
     });
     controller_.GetNavigationArea().OfferMenu();
+    controller_.GetNavigationArea().ShowStates(CNavigationArea::StateSource::Dtm);
     SetupAreas(EditSource::Device);
     if (!dtm_.HasParameterAccess()) return;
     const IXMLDOMDocument2Ptr info = LoadXmlDocument(dtm_.GetDtmInfo());
@@ -82,7 +84,8 @@ void CEditModel::ResumeAfterChecks(bool isOutdated) {
 // ---- the DTM
 
 void CEditModel::OnStateChanged(std::u16string_view state) {
-    isOnline_ = state == u"Online";
+    const bool wasOnline = std::exchange(isOnline_, state == u"Online");
+    if (isOnline_ != wasOnline) arrived_.clear();
     requested_.clear();
     if (std::exchange(isStarting_, false) || state == u"CommunicationSet")
         dtm_.Manage(EditCode::UploadConsistently);
@@ -113,16 +116,20 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
         case ControlNotification::DTMInfo:
             return OnDtmStateDocument(data);
         case ControlNotification::ReceivedFromDevice:
+            arrived_.insert(CConversions::to_uint(data, 10));
+            [[fallthrough]];
         case ControlNotification::AttributeChanged:
             return controller_.SetViewControlData(controller_.GetActiveViewId(),
                                                   dtm_.Describe(CConversions::to_long(data, 10)));
         case ControlNotification::ValueChanged:
             return ReloadUserInterface();
         case ControlNotification::NavigationChanged:
-            return controller_.RefreshViewState();
+            return RefreshMarks();
         case ControlNotification::DownloadEnded:
         case ControlNotification::UploadEnded:
-            return RefreshActiveView(true);
+            requested_.clear();
+            RefreshActiveView(true);
+            return RefreshMarks();
         case ControlNotification::WritingStarted:
             status.SetProgressRange(CConversions::to_ushort(data, 10));
             status.SetProgressPos(0);
@@ -134,7 +141,10 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
             status.SetText({});
             SetApplying(false);
             RefreshActiveView(true);
-            return controller_.RefreshViewState();
+            RefreshMarks();
+            // What wasn't written is still marked, for the user to see.
+            if (std::exchange(closesWhenWritten_, false) && !HasEdits()) RequestClose();
+            return;
         default:
             return;
     }
@@ -146,23 +156,32 @@ void CEditModel::RefreshActiveView(bool reads) {
     const IApplicationView* const view = controller_.GetActiveView();
     if (!view || !dtm_.HasParameterAccess()) return;
     const std::u16string controls = view->BuildControlList();
-    const std::u16string viewData = dtm_.GetViewData(controls);
-    controller_.SetViewControlData(view->GetViewId(), viewData);
+    const IXMLDOMDocument2Ptr viewData = LoadXmlDocument(dtm_.GetViewData(controls));
+    if (!viewData) return;
+    refreshing_.clear();
+    const IXMLDOMNodeListPtr live = viewData->selectNodes(u"//*[@refreshing='1']");
+    for (int32_t i = 0; i < live->length(); ++i) {
+        refreshing_.push_back(StringToULong(SelectNodeValue(live->item(i), u"./@parameterID")));
+        if (!arrived_.contains(refreshing_.back()))
+            CXMLUtilities::SetAttributeValue(live->item(i), {}, u"awaited", u"1");
+    }
+    controller_.SetViewControlData(view->GetViewId(), viewData->xml());
     if (reads && !methods_.IsMethodRunning() && dtm_.Manage(EditCode::PreEditActions, controls))
         methods_.BeginEditAction();
-
-    const IXMLDOMDocument2Ptr document = LoadXmlDocument(viewData);
-    if (!document) return;
-    refreshing_.clear();
-    const IXMLDOMNodeListPtr ids = document->selectNodes(u"//*[@refreshing='1']/@parameterID");
-    for (int32_t i = 0; i < ids->length(); ++i)
-        refreshing_.push_back(StringToULong(ids->item(i)->text()));
-    RequestMissingValues(document);
+    RequestMissingValues(viewData);
+    if (reads) RequestLiveValues();
     if (!refreshing_.empty()) SetTimer(timers_, kCyclicRefresh, cyclicInterval_);
+}
+
+void CEditModel::RequestLiveValues() {
+    if (!isOnline_ || !checks_.IsIdle()) return;
+    for (const uint32_t id : refreshing_)
+        dtm_.RequestRead(id);
 }
 
 // Each is asked for once, until it has come or the requests are cancelled.
 void CEditModel::RequestMissingValues(const IXMLDOMDocument2Ptr& viewData) {
+    if (!isOnline_) return;
     const IXMLDOMNodeListPtr missing = viewData->selectNodes(u"//*[@available='0']/@parameterID");
     std::set<uint32_t> ids;
     for (int32_t i = 0; i < missing->length(); ++i)
@@ -188,9 +207,7 @@ void CEditModel::OnTimer(uint32_t id) {
         KillTimer(timers_, kClearStatusText);
         controller_.GetStatusArea().SetText({});
     }
-    if (id != kCyclicRefresh || !checks_.IsIdle()) return;
-    for (const uint32_t parameterId : refreshing_)
-        dtm_.RequestRead(parameterId);
+    if (id == kCyclicRefresh) RequestLiveValues();
 }
 
 void CEditModel::OnMessage(uint32_t message, WPARAM wParam) {
@@ -214,6 +231,7 @@ bool CEditModel::Timers::ProcessWindowMessage(uint32_t message, WPARAM wParam, L
 bool CEditModel::OnViewActivated(CViewActivatedEvent& event) {
     KillTimer(timers_, kCyclicRefresh);
     CancelReads();
+    arrived_.clear();
     controller_.RefreshAllViews();
     return CEditModelBase::OnViewActivated(event);
 }
@@ -222,6 +240,18 @@ bool CEditModel::OnViewChanging(CViewChangingEvent& event) {
     const bool isHandled = CEditModelBase::OnViewChanging(event);
     if (event.allow) CancelReads();
     return isHandled;
+}
+
+// Any page may have edits that wait, since before this user interface was opened.
+void CEditModel::RefreshMarks() {
+    const IXMLDOMDocument2Ptr layout =
+        dtm_.HasParameterAccess() ? LoadXmlDocument(dtm_.GetLayout()) : nullptr;
+    if (layout) controller_.GetNavigationArea().SetDataStatus(layout->selectNodes(u"//Entry"));
+    CEditModelBase::RefreshMarks();
+}
+
+bool CEditModel::HasEdits() {
+    return controller_.GetNavigationArea().GetHighestRootState() == ControlState::Modified;
 }
 
 // ---- commands
@@ -263,11 +293,11 @@ bool CEditModel::HandleAction(const CActionEvent& event) {
             !isMethodRunning || dtm_.Ask(GetText(u"ONLINEUI_MSGBOX_TITLE"),
                                          GetText(u"ONLINEUI_CANNOT_CLOSE_UI"), kYesNo, kDefaultNo, 0) == kYes;
         if (!isSure) return true;
-        DiscardChanges();
-    } else {
-        if (isMethodRunning || !ApplyChanges() || event.actionId == Commands::Apply) return true;
+        if (!isApplying_) DiscardChanges();  // what was applied is written
+        RequestClose();
+    } else if (!isMethodRunning && ApplyChanges()) {
+        closesWhenWritten_ = event.actionId == Commands::Ok;
     }
-    RequestClose();
     return true;
 }
 

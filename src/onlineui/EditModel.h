@@ -25,6 +25,7 @@ class CEditModel final : public CEditModelBase {
     bool HandleAction(const CActionEvent& event) override;
     void RefreshActiveView(bool reads = false) override;
     void OnValueSet(const CValueEvent& event) override;
+    void RefreshMarks() override;
     bool OnViewActivated(CViewActivatedEvent& event) override;
     bool OnViewChanging(CViewChangingEvent& event) override;
 
@@ -42,6 +43,7 @@ class CEditModel final : public CEditModelBase {
     };
 
     void SetApplying(bool isApplying);
+    bool HasEdits();                     // that wait, on any page
     void StartChecks(bool isConnected);  // without a connection none come
     void ResumeAfterChecks(bool isOutdated);
     void OnStateChanged(std::u16string_view state);
@@ -50,13 +52,16 @@ class CEditModel final : public CEditModelBase {
     void OnTimer(uint32_t id);
     void CancelReads();
     void RequestMissingValues(const IXMLDOMDocument2Ptr& viewData);
+    void RequestLiveValues();
 
     Timers timers_{*this};
     CConsistencyUploaderProxy checks_;
     bool isOnline_ = false;
-    bool isStarting_ = true;  // no state of the DTM has been seen yet
+    bool isStarting_ = true;          // no state of the DTM has been seen yet
+    bool closesWhenWritten_ = false;  // OK was clicked
     uint32_t cyclicInterval_ = 5000;
     std::vector<uint32_t> refreshing_;  // parameters that are read again and again
+    std::set<uint32_t> arrived_;        // those that have come since the page was opened
     std::set<uint32_t> requested_;      // those that were asked for because no value has come yet
 };
 

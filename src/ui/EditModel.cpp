@@ -177,6 +177,7 @@ bool CEditModelBase::OnViewActivated(CViewActivatedEvent& event) {
         for (; viewHistory_.size() > kViewsKept; viewHistory_.pop_back())
             controller_.RemoveView(viewHistory_.back());
     RefreshActiveView(true);
+    RefreshMarks();
     return true;
 }
 
@@ -190,7 +191,6 @@ bool CEditModelBase::OnViewChanging(CViewChangingEvent& event) {
 }
 
 bool CEditModelBase::MayLeave(const IApplicationView& view) {
-    const int32_t viewId = view.GetViewId();
     const std::u16string title = GetText(u"CUSTOM_MSGBOX_TITLE");
     const bool isInvalid = view.HasInvalidControls();
     const bool isModified = view.HasModifiedValidControls();
@@ -208,7 +208,7 @@ bool CEditModelBase::MayLeave(const IApplicationView& view) {
     } else {
         return true;
     }
-    controller_.RemoveView(viewId);  // its marks are outdated; it is built again when somebody comes back
+    controller_.RemoveOtherViews(-1);  // all marks are outdated; a view is built again when it is chosen
     return true;
 }
 

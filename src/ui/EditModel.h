@@ -45,6 +45,7 @@ class CEditModelBase : public IUIEditModel, protected IUIEventCallback {
     // Its values as the DTM has them. With `reads`, those that only the device can tell are asked for.
     virtual void RefreshActiveView(bool reads = false) = 0;
     virtual void OnValueSet(const CValueEvent&) {}
+    virtual void RefreshMarks() { controller_.RefreshViewState(); }  // edits have come or gone
 
     std::u16string GetText(std::u16string_view key) const {
         return controller_.GetTextResource().GetText(key);

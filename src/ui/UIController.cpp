@@ -139,6 +139,7 @@ void CUIController::SetLayout(std::u16string_view layout) {
             entries_ = std::move(shape);
             navigation_.SetEntries(entries);
         }
+        if (entries->length() > 0) navigation_.SetDataStatus(area->selectNodes(u".//Entry"));
         if (SelectNodeValue(area, u"./@hide") == u"1") HideNavigationArea(true);
     }
     BuildViews(document, *this);
@@ -211,7 +212,7 @@ void CUIController::RefreshViewState() {
 
 // A page that was left before its values came doesn't count as not available.
 ControlState CUIController::GetHighestState() const {
-    ControlState highest = ControlState::Normal;
+    ControlState highest = navigation_.GetHighestRootState();
     for (const auto& [id, view] : views_)
         if (view->GetState() != ControlState::NotAvailable || id == activeViewId_)
             highest = std::max(highest, view->GetState());

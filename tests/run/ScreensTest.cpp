@@ -175,6 +175,7 @@ TEST_F(Screens, TellTheWorstStateOfAMenusValues) {
     ReadOnlineValues();
     CPrimitiveParameter& torque =
         *session->GetMemory(MemoryKind::Online).GetPrimitiveParameter(kBreakoutTorque);
+    CPrimitiveParameter& valveJammed = *session->GetMemory(MemoryKind::Online).GetPrimitiveParameter(60);
     const auto enter = [&](const char16_t* value) {
         return text::ToUtf8(Menus().SetEngineeringValue(MemoryKind::Online, kBreakoutTorque, value));
     };
@@ -194,6 +195,8 @@ TEST_F(Screens, TellTheWorstStateOfAMenusValues) {
         {"old", [&] { torque.SetTimeStamp(CParameterBase::CurrentTimeStamp() - 12); }, "5", ""},
         {"shown for longer", [&] { Menus().SetDescriptionOption(60); }, "0", ""},
         {"no longer valid", [&] { torque.SetValid(false); }, "5", ""},
+        {"entered anew", [&] { enter(u"60"); }, "3", ""},
+        {"while another page lacks a value", [&] { valveJammed.SetValid(false); }, "3", ""},
     };
     for (const auto& [what, happens, status, error] : cases) {
         SCOPED_TRACE(what);

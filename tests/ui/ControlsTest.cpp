@@ -235,6 +235,7 @@ TEST_F(Controls, MarkHowAValueStands) {
         {"refreshing='1' modified='1'", ControlState::Modified, u"This value is modified!"},
         {"modified='1' semanticError='Odd'", ControlState::SemanticError, u"Odd"},
         {"semanticError=''", ControlState::SemanticError, u""},
+        {"modified='1' available='0'", ControlState::Modified, u"This value is modified!"},
         {"semanticError='Odd' available='0'", ControlState::NotAvailable, u"Value is not available!"},
         {"modified='true' available='false'", ControlState::Normal, u""},
     };

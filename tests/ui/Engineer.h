@@ -45,22 +45,25 @@ class Engineer : public Person {
         ASSERT_TRUE(WaitUntil([&] { return IsStatusShown(u"Connected") && IsChecked(); }));
         Settle();
     }
+    uint64_t FindPage(std::u16string_view label) const {  // 0: there is none
+        const auto tree = As<window::TreeView>(FindTree());
+        for (uint64_t item = 1; const window::TreeItem* found = tree->GetItem(window::HTREEITEM{item});
+             ++item)
+            if (found->text == label) return item;
+        return 0;
+    }
     void ChoosePage(std::u16string_view label) {
-        uint64_t item = 0;
-        const auto isThere = [&] {
-            if (!IsChecked()) return false;
-            const auto tree = As<window::TreeView>(FindTree());
-            for (item = 1; tree->GetItem(window::HTREEITEM{item}); ++item)
-                if (tree->GetItem(window::HTREEITEM{item})->text == label) return true;
-            return false;
-        };
-        ASSERT_TRUE(WaitUntil(isThere)) << text::ToUtf8(label);
-        PickPage(item);
+        ASSERT_TRUE(WaitUntil([&] { return IsChecked() && FindPage(label) != 0; })) << text::ToUtf8(label);
+        PickPage(FindPage(label));
         Settle();
+    }
+    bool IsPageMarked(std::u16string_view label) const {
+        return As<window::TreeView>(FindTree())->GetItem(window::HTREEITEM{FindPage(label)})->image > 0;
     }
     bool IsStatusShown(std::u16string_view text) {
         const auto panes = As<window::StatusBar>(FindClass(u"msctls_statusbar32"))->GetPanes();
-        return std::ranges::any_of(panes, [&](const window::StatusPane& pane) { return pane.text == text; });
+        return std::ranges::any_of(
+            panes, [&](const window::StatusPane& pane) { return pane.text == text || pane.tip == text; });
     }
     int32_t ReadClosingTorque() const { return bench.actuator->Execute(160).data.at(32); }
 

@@ -53,6 +53,28 @@ TEST_F(OfflineControl, AsksWhetherChangesAreKeptWhenItIsClosed) {
     EXPECT_EQ(Read(u"Opening torque"), before) << "not what was valid on the way to 650";
 }
 
+TEST_F(OfflineControl, MarksOnlyWhatIsStillAnEdit) {
+    std::u16string answer;
+    int32_t questions = 0;
+    site->onUserDialog = [&](std::u16string_view) {
+        ++questions;
+        return answer;
+    };
+    for (const std::u16string_view entry : {u"65", u"650"}) {
+        answer = entry == u"65" ? u"buttonNo" : u"buttonOk";
+        ChoosePage(u"Torque");
+        Enter(u"Closing torque", entry);
+        EXPECT_TRUE(IsPageMarked(u"Torque"));
+        ChoosePage(u"Commands");
+        EXPECT_FALSE(IsPageMarked(u"Torque"));
+        EXPECT_FALSE(IsStatusShown(u"Modified"));
+        EXPECT_FALSE(IsStatusShown(u"Invalid modified"));
+    }
+    questions = 0;
+    EXPECT_TRUE(site->CloseControls());
+    EXPECT_EQ(questions, 0);
+}
+
 TEST_F(OfflineControl, ClosesWhenItsDtmHasGone) {
     site->onUserDialog = [](std::u16string_view) { return u"buttonCancel"; };
     Enter(u"Closing torque", u"65");

@@ -106,18 +106,78 @@ TEST_F(OnlineControl, ClosesOnceItsBoxHasBeenRead) {
     EXPECT_EQ(site->GetControlWindow(), HWND::None);
 }
 
-TEST_F(OnlineControl, FindsItsEditsAgainWhenTheFrameHasClosedIt) {
+TEST_F(OnlineControl, OpensWithTheEditsThatWait) {
     ChoosePage(u"Torque");
     Enter(u"Closing torque", u"65");
     EXPECT_TRUE(site->CloseControls());
     EXPECT_FALSE(site->HasEvent("UserDialog"));
+    bench.actuator->Misbehave({.command = 160, .responseCode = ResponseCode::NotImplemented});  // missing
     Open(kOnlineFunction);
-    ChoosePage(u"Torque");
+    WaitForCheck();
     EXPECT_EQ(Read(u"Closing torque"), u"65");
     EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is modified!");
+    EXPECT_TRUE(IsPageMarked(u"Torque"));
+    EXPECT_FALSE(IsPageMarked(u"Alarms"));
+    EXPECT_TRUE(IsStatusShown(u"Modified"));
+    bench.actuator->Behave();
     user.Click(FindText(u"Apply"));
     Settle();
     EXPECT_EQ(ReadClosingTorque(), 65);
+    EXPECT_FALSE(IsPageMarked(u"Torque"));
+    EXPECT_FALSE(IsStatusShown(u"Modified"));
+}
+
+TEST_F(OnlineControl, StaysOpenWithWhatOkCouldntWrite) {
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"65");
+    bench.actuator->Misbehave({.losesConnection = true});
+    user.Click(FindText(u"OK"));
+    Settle();
+    ASSERT_NE(site->GetControlWindow(), HWND::None);
+    EXPECT_EQ(Read(u"Closing torque"), u"65");
+    EXPECT_TRUE(IsPageMarked(u"Torque"));
+    bench.actuator->Behave();
+    EXPECT_TRUE(site->Upload());
+    Settle();
+    user.Click(FindText(u"OK"));
+    Settle();
+    EXPECT_EQ(site->GetControlWindow(), HWND::None);
+    EXPECT_EQ(ReadClosingTorque(), 65);
+}
+
+TEST_F(OnlineControl, WritesWhatWasAppliedThoughItIsCancelled) {
+    ChoosePage(u"Torque");
+    Enter(u"Opening torque", u"71");
+    Enter(u"Closing torque", u"65");
+    bench.actuator->Misbehave({.delay = 100});
+    user.Click(FindText(u"Apply"));
+    user.Click(FindText(u"Cancel"));
+    user.Run();
+    EXPECT_TRUE(WaitUntil([&] { return site->GetControlWindow() == HWND::None; }));
+    bench.actuator->Behave();
+    EXPECT_TRUE(WaitUntil([&] { return ReadClosingTorque() == 65; }));
+    EXPECT_TRUE(WaitUntil([&] { return bench.actuator->Execute(160).data.at(30) == 71; }));
+}
+
+TEST_F(OnlineControl, ShowsNoLiveValueOfAnEarlierVisit) {
+    const ManualClock clock;  // nothing is read again by itself
+    SetTimerClock(clock);
+    ChoosePage(u"Status");
+    EXPECT_EQ(Read(u"Valve fully closed"), u"Yes");
+    ChoosePage(u"Torque");
+    bench.actuator->TurnTo(35);
+    bench.actuator->Misbehave({.delay = 500});
+    PickPage(FindPage(u"Status"));
+    user.Run();
+    EXPECT_EQ(ReadMark(u"Valve fully closed"), u"Value is not available!");
+    EXPECT_TRUE(WaitUntil([&] { return Read(u"Valve fully closed") == u"No"; }));
+    PickPage(FindPage(u"Torque"));
+    user.Run();
+    EXPECT_NE(ReadMark(u"Closing torque"), u"Value is not available!");
+    EXPECT_FALSE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly()) << "settings wait for nothing";
+    bench.actuator->Behave();
+    Settle();
+    SetTimerClock(SystemClock());
 }
 
 TEST_F(OnlineControl, AsksBeforeAPageWithChangesIsLeft) {
@@ -132,9 +192,12 @@ TEST_F(OnlineControl, AsksBeforeAPageWithChangesIsLeft) {
     answers = {u"buttonCancel"};
     ChoosePage(u"Alarms");
     EXPECT_EQ(Read(u"Closing torque"), u"65") << "still there";
+    EXPECT_TRUE(IsPageMarked(u"Torque"));
     answers = {u"buttonNo"};
     ChoosePage(u"Alarms");
     EXPECT_NE(FindText(u"Motor overheated"), HWND::None);
+    EXPECT_FALSE(IsPageMarked(u"Torque"));
+    EXPECT_FALSE(IsStatusShown(u"Modified"));
     ChoosePage(u"Torque");
     EXPECT_EQ(Read(u"Closing torque"), u"55");
     Enter(u"Closing torque", u"66");

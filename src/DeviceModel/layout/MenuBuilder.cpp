@@ -92,13 +92,19 @@ void AddEntry(const Layout& layout, const CXmlBuilder& parent, const IMenuItem& 
     layout.ForEachMenuIn(menu, [&](const IMenuItem& child) { AddEntry(layout, entry, child, values); });
 }
 
+// An edit isn't hidden by a value that is missing, or wrong, on another page.
+uint32_t Rank(DataStatus status) {
+    constexpr auto kAboveAllButModified = static_cast<uint32_t>(DataStatus::NotAvailable) + 1;
+    return status == DataStatus::Modified ? kAboveAllButModified : static_cast<uint32_t>(status);
+}
+
 // Menus come behind those that they hold, with the worst state of all of them.
 DataStatus AddState(const Layout& layout, const CXmlBuilder& area, const IMenuItem& menu,
                     const CParameterDescriptionBuilder& values) {
     const MenuState state = GetMenuState(menu, values);
     DataStatus worst = state.status;
     layout.ForEachMenuIn(menu, [&](const IMenuItem& child) {
-        worst = std::max(worst, AddState(layout, area, child, values));
+        worst = std::ranges::max(worst, AddState(layout, area, child, values), {}, Rank);
     });
     area.AddElement(u"ApplicationView", {{u"viewID", menu.GetId()},
                                          {u"state", static_cast<uint32_t>(worst)},

@@ -43,6 +43,7 @@ MenuState GetMenuState(const IMenuItem& menu, const CParameterDescriptionBuilder
     MenuState state;
     bool isModified = false;
     bool hasSemanticError = false;
+    bool isMissing = false;
     for (int32_t index = 0; index < menu.GetElementCount(); ++index) {
         const MenuElement& element = *menu.GetElement(index);
         const bool counts = element.kind == MenuElement::Kind::Parameter ||
@@ -50,19 +51,20 @@ MenuState GetMenuState(const IMenuItem& menu, const CParameterDescriptionBuilder
         if (!counts || !element.visible || element.id == 0) continue;
         const ParameterState parameter =
             GetParameterState(&GetParameter(*values.GetParameterStore(), element.id), values);
-        if (parameter.hasSemanticError) state.errorText = parameter.errorText;
-        if (!parameter.isAvailable) {
-            state.status = isModified && hasSemanticError ? DataStatus::ModifiedWithSemanticError
-                                                          : DataStatus::NotAvailable;
-            return state;
-        }
         isModified |= parameter.isChanged;
-        hasSemanticError |= parameter.hasSemanticError;
+        if (!parameter.isAvailable && !parameter.isChanged) {
+            isMissing = true;
+        } else if (parameter.hasSemanticError) {
+            hasSemanticError = true;
+            state.errorText = parameter.errorText;
+        }
     }
-    if (hasSemanticError)
-        state.status = isModified ? DataStatus::ModifiedWithSemanticError : DataStatus::SemanticError;
-    else if (isModified)
-        state.status = DataStatus::Modified;
+    if (isModified)
+        state.status = hasSemanticError ? DataStatus::ModifiedWithSemanticError : DataStatus::Modified;
+    else if (isMissing)
+        state.status = DataStatus::NotAvailable;
+    else if (hasSemanticError)
+        state.status = DataStatus::SemanticError;
     return state;
 }
 

@@ -14,11 +14,19 @@ namespace {
 constexpr uint32_t kCollapse = 100;
 constexpr uint32_t kExpand = 101;
 
+// The DTM's numbers for a view's values.
+constexpr std::u16string_view kModified = u"3";
+constexpr std::u16string_view kModifiedWithError = u"7";
+
+int32_t ReadViewId(const IXMLDOMNodePtr& entry) {
+    return static_cast<int32_t>(StringToULong(SelectNodeValue(entry, u"./@assignedApplicationViewId")));
+}
+
 // By the number of the state.
 std::shared_ptr<const ImageList> MakeStateIcons() {
     const auto icons = std::make_shared<ImageList>();
-    for (const int32_t id : {IconId::Normal, IconId::Refreshing, IconId::InstanceDataSet, IconId::Modified,
-                             IconId::SemanticError, IconId::NotAvailable})
+    for (const int32_t id : {IconId::Normal, IconId::Refreshing, IconId::InstanceDataSet,
+                             IconId::NotAvailable, IconId::Modified, IconId::SemanticError})
         icons->Add(GetResourceIcon(id));
     return icons;
 }
@@ -41,25 +49,41 @@ void CNavigationArea::Enable(bool enable) {
     if (enable && std::exchange(hadFocus_, false) && isUnused) SetFocus(*this);
 }
 
-void CNavigationArea::ShowStates() {
-    showsStates_ = true;
+void CNavigationArea::ShowStates(StateSource source) {
+    stateSource_ = source;
     As<TreeView>(*this)->SetImages(MakeStateIcons());
     RefreshStates();
 }
 
 void CNavigationArea::RefreshStates() {
-    if (!showsStates_) return;
+    if (!stateSource_) return;
     const auto tree = As<TreeView>(*this);
     for (const HTREEITEM root : tree->GetRoots())
         RefreshState(root);
+}
+
+void CNavigationArea::SetDataStatus(const IXMLDOMNodeListPtr& entries) {
+    for (int32_t i = 0; i < entries->length(); ++i) {
+        const auto known = entries_.find(FindItem(ReadViewId(entries->item(i))));
+        const std::u16string status = SelectNodeValue(entries->item(i), u"./@dataStatus");
+        if (known != entries_.end())
+            known->second.hasEdits = status == kModified || status == kModifiedWithError;
+    }
+    RefreshStates();
+}
+
+ControlState CNavigationArea::GetOwnState(const TreeItemInfo& entry) const {
+    if (stateSource_ == StateSource::Dtm)
+        return entry.hasEdits ? ControlState::Modified : ControlState::Normal;
+    const IApplicationView* const view = controller_.GetView(entry.viewId);
+    return view ? view->GetState() : ControlState::Normal;
 }
 
 ControlState CNavigationArea::RefreshState(HTREEITEM item) {
     const auto tree = As<TreeView>(*this);
     const auto entry = entries_.find(item);
     if (entry == entries_.end()) return ControlState::Normal;
-    const IApplicationView* const view = controller_.GetView(entry->second.viewId);
-    ControlState state = view ? view->GetState() : ControlState::Normal;
+    ControlState state = GetOwnState(entry->second);
     for (const HTREEITEM child : tree->GetItem(item)->children)
         state = std::max(state, RefreshState(child));
     tree->SetItemImage(item, static_cast<int32_t>(state));
@@ -89,10 +113,8 @@ void CNavigationArea::SetEntries(const IXMLDOMNodeListPtr& entries) {
 }
 
 void CNavigationArea::AddEntry(const IXMLDOMNodePtr& entry, HTREEITEM parent) {
-    const std::u16string viewId = SelectNodeValue(entry, u"./@assignedApplicationViewId");
     const HTREEITEM item = As<TreeView>(*this)->InsertItem(SelectNodeValue(entry, u"./@label"), parent, 0);
-    entries_[item] = {static_cast<int32_t>(StringToULong(viewId)), SelectNodeValue(entry, u"./@tag"),
-                      ControlState::Normal};
+    entries_[item] = {ReadViewId(entry), SelectNodeValue(entry, u"./@tag")};
     const IXMLDOMNodeListPtr children = entry->selectNodes(u"./Entry");
     for (int32_t i = 0; i < children->length(); ++i)
         AddEntry(children->item(i), item);
@@ -116,7 +138,12 @@ bool CNavigationArea::SelectView(int32_t viewId) {
 
 void CNavigationArea::SelectFirst() {
     const auto tree = As<TreeView>(*this);
-    if (!tree->GetRoots().empty()) tree->Select(tree->GetRoots().front());
+    const auto edited =
+        std::ranges::find_if(entries_, [](const auto& entry) { return entry.second.hasEdits; });
+    if (edited != entries_.end())
+        tree->Select(edited->first);
+    else if (!tree->GetRoots().empty())
+        tree->Select(tree->GetRoots().front());
 }
 
 std::optional<int32_t> CNavigationArea::FindEntryByTag(std::u16string_view tag) const {

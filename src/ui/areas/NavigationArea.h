@@ -17,8 +17,11 @@ class CNavigationArea : public CWindowImpl {
 
     void Create(HWND parent);
     void Enable(bool enable);
-    // Each item shows the highest state of its view and of all below it.
-    void ShowStates();
+    // Each item shows the highest state of its view and of all below it. From the DTM come only edits that
+    // wait, but also those of views that nobody has opened.
+    enum class StateSource { Views, Dtm };
+    void ShowStates(StateSource source);
+    void SetDataStatus(const IXMLDOMNodeListPtr& entries);  // as the DTM's layout has it
     void RefreshStates();
     ControlState GetHighestRootState() const;
     // "Collapse" and "Expand", by the right mouse button.
@@ -28,7 +31,7 @@ class CNavigationArea : public CWindowImpl {
     void SetEntries(const IXMLDOMNodeListPtr& entries);
     bool HasView(int32_t viewId) const { return FindItem(viewId) != window::HTREEITEM::None; }
     bool SelectView(int32_t viewId);  // as the user would; false: no item shows it
-    void SelectFirst();
+    void SelectFirst();               // with edits that wait, if there are some
     std::optional<int32_t> FindEntryByTag(std::u16string_view tag) const;  // the view that it shows
 
   protected:
@@ -38,19 +41,21 @@ class CNavigationArea : public CWindowImpl {
     struct TreeItemInfo {
         int32_t viewId;
         std::u16string tag;
+        bool hasEdits = false;  // that wait in the DTM
         ControlState state = ControlState::Normal;
     };
 
     void ExpandAll(bool expand);
     void AddEntry(const IXMLDOMNodePtr& entry, window::HTREEITEM parent);
     window::HTREEITEM FindItem(int32_t viewId) const;
+    ControlState GetOwnState(const TreeItemInfo& entry) const;
     ControlState RefreshState(window::HTREEITEM item);
     bool OnSelectionChanging(const window::TreeNotification& change);
     void OpenMenu();
 
     CUIController& controller_;
     std::map<window::HTREEITEM, TreeItemInfo> entries_;
-    bool showsStates_ = false;
+    std::optional<StateSource> stateSource_;  // none: the tree shows no states
     bool hasMenu_ = false;
     bool hadFocus_ = false;  // when it was disabled
 };

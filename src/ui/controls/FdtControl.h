@@ -8,8 +8,9 @@
 #include "platform/window/Geometry.h"
 #include "platform/xml/Dom.h"
 
-// How a value stands. The highest one of a view shows in the tree and in the status bar.
-enum class ControlState { Normal, Refreshing, InstanceDataSet, Modified, SemanticError, NotAvailable };
+// How a value stands. The highest one of a view shows in the tree and in the status bar: what the user has
+// entered is never hidden by a value that is missing.
+enum class ControlState { Normal, Refreshing, InstanceDataSet, NotAvailable, Modified, SemanticError };
 
 class IFdtControl {
   public:

@@ -17,8 +17,8 @@ constexpr int32_t kGap = 10;
 
 // By the number of the state.
 constexpr std::array<int32_t, 6> kStateIcons = {IconId::Normal,          IconId::Refreshing,
-                                                IconId::InstanceDataSet, IconId::Modified,
-                                                IconId::SemanticError,   IconId::NotAvailable};
+                                                IconId::InstanceDataSet, IconId::NotAvailable,
+                                                IconId::Modified,        IconId::SemanticError};
 
 }  // namespace
 
@@ -107,7 +107,7 @@ void CFdtControlBase::MoveTo(Point position) {
 // ---- the value's state
 
 bool CFdtControlBase::IsEditable() const {
-    return !isFixedReadOnly_ && isEnabled_ && GetController().IsEditable();
+    return IsSetting() && GetController().IsEditable();
 }
 
 // What the user has entered stays wrong while nobody may edit, as without a connection.
@@ -117,7 +117,6 @@ bool CFdtControlBase::IsInvalid() {
 
 void CFdtControlBase::SetControlData(const IXMLDOMNodePtr& element) {
     const CAutoFlag block(isBlocked_);
-    isAvailable_ = SelectNodeValue(element, u"./@available") != u"0";
     isModified_ = SelectNodeValue(element, u"./@modified") == u"1";
     isRefreshing_ = SelectNodeValue(element, u"./@refreshing") == u"1";
     semanticError_ = FindNodeValue(element, GetErrorAttribute());
@@ -127,6 +126,9 @@ void CFdtControlBase::SetControlData(const IXMLDOMNodePtr& element) {
         As<window::Window>(GetTipWindow())->SetTip(*tip);
     const std::u16string enabled = SelectNodeValue(element, u"./@enabled", u"1");
     isEnabled_ = CConversions::to_bool(enabled);
+    // An awaited value may have changed since it was read.
+    const bool isOutdated = SelectNodeValue(element, u"./@awaited") == u"1" && !IsSetting();
+    isAvailable_ = SelectNodeValue(element, u"./@available") != u"0" && !isOutdated;
     const bool isVisible = CConversions::to_bool(SelectNodeValue(element, u"./@visible", u"1"));
     for (const HWND window : windows_)
         ShowWindow(window, isVisible);
@@ -141,7 +143,7 @@ void CFdtControlBase::UpdateState() {
     std::u16string tip;
     ControlState state = ControlState::Normal;
     const std::optional<std::u16string> inputError = FindInputError();
-    if (!isAvailable_) {
+    if (!isAvailable_ && !IsModified() && !IsUnsent()) {
         state = ControlState::NotAvailable;
     } else if (inputError || refusal_ || semanticError_) {
         state = ControlState::SemanticError;

@@ -22,7 +22,8 @@ class CFdtControlBase : public IFdtControl {
     const std::u16string& GetTag() const override { return tag_; }
     bool GetShowInstanceDatasetIcon() const override { return showsInstanceDatasetIcon_; }
     ControlState GetState() const override { return state_; }
-    virtual bool IsEditable() const;
+    virtual bool IsSetting() const { return !isFixedReadOnly_ && isEnabled_; }  // only people change it
+    bool IsEditable() const;                                                    // at this moment
     bool IsInvalid() override;
     bool IsModified() const override { return isModified_; }
     HWND GetInputWindow() const override { return value_; }
@@ -138,7 +139,7 @@ class CFdtControlBase : public IFdtControl {
 // One that only shows something.
 class CShownControl : public CFdtControlBase {
   public:
-    bool IsEditable() const final { return false; }
+    bool IsSetting() const final { return false; }
     bool IsModified() const final { return false; }
     HWND GetInputWindow() const final { return HWND::None; }
 
