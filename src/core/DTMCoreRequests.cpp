@@ -90,7 +90,7 @@ std::u16string_view CDTMCore::Print(const std::u16string& functionCall, std::u16
         bool hasRun = false;
         Threading::CEvent ended{true, false};
     };
-    constexpr uint32_t kStep = 20;  // milliseconds
+    constexpr uint32_t kStep = 50;  // milliseconds
     const auto printed = std::make_shared<Printed>();
     queue_.Start();
     queue_.PushFront(std::make_unique<CommandRequest>(

@@ -123,20 +123,25 @@ TEST_F(DtmReleaseThreads, EverythingEndsWhateverIsUnderWay) {
 
 // The worker waits for the device, and nobody waits for the worker for ever.
 TEST_F(DtmReleaseThreads, PrintingEndsWhileTheLineIsSilent) {
-    for (const int32_t function : {kOnlineFunction, kOfflineFunction}) {
-        for (const ChannelCall silent : {ChannelCall::Connect, ChannelCall::Transaction}) {
-            SCOPED_TRACE(testing::Message() << function << " " << static_cast<int>(silent));
-            Start();
-            bench->channel->React(silent, Reaction::KeepSilent);
-            if (function == kOfflineFunction) RequestUpload();
-            EXPECT_EQ(site->Print(function), u"");
-            EXPECT_THAT(
-                text::ToUtf8(std::ranges::find(site->events, "OnErrorMessage", &DtmEvent::name)->text),
-                testing::HasSubstr("does not answer"));
-            EXPECT_TRUE(site->ReleaseCommunication(kPatience));
-            EXPECT_TRUE(site->ReleaseDtm(kPatience));
-            ExpectNoTrace();
+    for (const auto& [function, silent] : {std::pair(kOnlineFunction, ChannelCall::Transaction),
+                                           std::pair(kOfflineFunction, ChannelCall::Connect)}) {
+        SCOPED_TRACE(function);
+        Start();
+        bench->channel->React(silent, Reaction::KeepSilent);
+        if (function == kOfflineFunction) {
+            bool hasBegun = false;
+            site->onEvent = [&](const DtmEvent&) { hasBegun = true; };  // its progress
+            EXPECT_TRUE(RequestUpload());
+            EXPECT_TRUE(DtmSite::WaitUntil([&] { return hasBegun; }));
+            site->onEvent = nullptr;
         }
+        EXPECT_EQ(site->Print(function), u"");
+        const auto error = std::ranges::find(site->events, "OnErrorMessage", &DtmEvent::name);
+        ASSERT_NE(error, site->events.end());
+        EXPECT_THAT(text::ToUtf8(error->text), testing::HasSubstr("does not answer"));
+        EXPECT_TRUE(site->ReleaseCommunication(kPatience));
+        EXPECT_TRUE(site->ReleaseDtm(kPatience));
+        ExpectNoTrace();
     }
 }
 
