@@ -101,6 +101,7 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
                          void (CDeviceWork::*tellFailed)(std::u16string_view invokeId, bool wasTaken));
     // Returns the key of the text that tells why not; empty: it's printed.
     std::u16string_view Print(const std::u16string& functionCall, std::u16string& text);
+    void OnControlClosed(std::u16string_view progId) override;
 
     void OnStateChanged(DTMState oldState, DTMState newState, std::u16string_view reason) override;
     void OnValueChanged(int32_t parameterId, MemoryKind memoryKind) override;

@@ -130,7 +130,7 @@ HRESULT CDTMCore::ExecuteMethod(BSTR senderProgId, BSTR methodName, VARIANT_BOOL
                 if (!*hasRun)
                     Frame().GetUIManager().NotifyControl(control, ControlNotification::MethodEnded, u"");
             },
-            CommandRequest::Kind::Method));
+            CommandRequest::Kind::Method, control));
     });
 }
 
@@ -140,6 +140,12 @@ HRESULT CDTMCore::CancelMethod(BSTR, VARIANT_BOOL* done) {
         if (IOperations* const operations = model_.GetOperations()) operations->CancelMethod();
         return true;
     });
+}
+
+// Nobody answers the pages of its method any more.
+void CDTMCore::OnControlClosed(std::u16string_view progId) {
+    queue_.Remove(CommandRequest::Kind::Method, progId);
+    if (IOperations* const operations = model_.GetOperations()) operations->CancelMethodOf(progId);
 }
 
 HRESULT CDTMCore::SetMethodResponse(BSTR response, VARIANT_BOOL* done) {

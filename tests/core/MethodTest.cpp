@@ -71,4 +71,12 @@ TEST_F(MethodThreads, EndOnceWhateverBecomesOfThem) {
     EXPECT_EQ(CountEnds(), 3);
 }
 
+// The communication couldn't be released any more.
+TEST_F(MethodThreads, EndWithTheControlThatStartedThem) {
+    ASSERT_TRUE(online->StartMethod(kLoopTest));
+    EXPECT_TRUE(DtmSite::WaitUntil(
+        [&] { return !pages.empty() && pages.back().find("<Choice ") != pages.back().npos; }));
+    EXPECT_TRUE(site->CloseControls());
+}
+
 }  // namespace

@@ -62,6 +62,17 @@ TEST(ControlsThreads, MayGoFromInsideANotificationWithoutWaitingForItsEnd) {
     EXPECT_THAT(staying->heard.Take(), ElementsAre("503 1", "503 2", "503 3"));
 }
 
+TEST(ControlsThreads, ThatGoTellWhoseNotificationsTheyGot) {
+    FrameSide side;
+    const auto first = side.Open(u"UI", u"1"), second = side.Open(u"UI", u"2"), third = side.Open(u"UI", u"3");
+    side.frameThread.Do([&] {
+        EXPECT_EQ(side.controls.UnregisterControl(u"2"), u"");
+        EXPECT_EQ(side.controls.UnregisterControl(u"1"), u"UI");
+        EXPECT_EQ(side.controls.UnregisterControl(u"3"), u"UI");
+        EXPECT_EQ(side.controls.UnregisterControl(u"3"), u"");
+    });
+}
+
 TEST(ControlsThreads, ThatRegisteredTwiceGoTwice) {
     FrameSide side;
     const auto control = side.Open(u"UI", u"Id");

@@ -12,7 +12,9 @@ class COperations::Run {
     Run(COperations& operations, IMethod* method, std::u16string_view controlKey)
         : operations_(operations), controlKey_(controlKey) {
         const std::lock_guard lock(operations_.runLock_);
-        if (!operations_.running_) operations_.running_ = method_ = method;
+        if (operations_.running_) return;
+        operations_.running_ = method_ = method;
+        operations_.runningFor_ = controlKey_;
     }
     ~Run() {
         if (!method_) return;
@@ -86,9 +88,15 @@ bool COperations::CancelMethod() {
     return false;
 }
 
+void COperations::CancelMethodOf(std::u16string_view controlKey) {
+    const std::lock_guard lock(runLock_);
+    if (running_ && runningFor_ == controlKey) running_->Cancel();
+}
+
 bool COperations::CanClose() const {
     const IMethod* const method = GetRunningMethod();
-    return !method || !method->HasAbortMethods();
+    return !method || !method->HasAbortMethods() ||
+           WaitForSingleObject(environment_.cancelled, 0) == WAIT_OBJECT_0;
 }
 
 bool COperations::OnResponse(std::u16string_view answer) {

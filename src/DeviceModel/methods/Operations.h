@@ -20,6 +20,9 @@ class IOperations {
     virtual bool ExecuteMethod(int32_t methodId, std::u16string_view controlKey) = 0;
     virtual bool ExecuteMethodByName(std::u16string_view name, std::u16string_view controlKey) = 0;
     virtual bool CancelMethod() = 0;  // false: none runs
+    // That control has gone. Methods that others have started go on.
+    virtual void CancelMethodOf(std::u16string_view controlKey) = 0;
+    // False: a method has begun what it has to undo. A cancelled one does that by itself.
     virtual bool CanClose() const = 0;
     virtual bool OnResponse(std::u16string_view answer) = 0;
     virtual IMethod* GetMethod(int32_t methodId) const = 0;
@@ -34,6 +37,7 @@ class COperations final : public IOperations {
     bool ExecuteMethod(int32_t methodId, std::u16string_view controlKey) override;
     bool ExecuteMethodByName(std::u16string_view name, std::u16string_view controlKey) override;
     bool CancelMethod() override;
+    void CancelMethodOf(std::u16string_view controlKey) override;
     bool CanClose() const override;
     bool OnResponse(std::u16string_view answer) override;
     IMethod* GetMethod(int32_t methodId) const override { return store_.GetMethod(methodId); }
@@ -53,4 +57,5 @@ class COperations final : public IOperations {
     // called while it is held.
     mutable std::mutex runLock_;
     IMethod* running_ = nullptr;
+    std::u16string runningFor_;  // the key of the control that started it
 };

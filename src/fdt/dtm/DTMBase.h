@@ -117,6 +117,8 @@ class CDTMBase
     virtual bool OnReleaseCommunication() { return true; }
     virtual bool OnPrepareToRelease() { return true; }
     virtual bool OnPrepareToDelete() { return true; }
+    // What was sent to the ProgID reaches nobody any more, or another control that hasn't asked for it.
+    virtual void OnControlClosed(std::u16string_view /*progId*/) {}
 
     bool IsDeviceTypeSupported(CDeviceType& /*deviceType*/) override { return false; }
     void OnInitNew(CDeviceType& /*deviceType*/) override {}

@@ -111,7 +111,8 @@ HRESULT CDTMBase::RegisterActiveXControl(BSTR progId, BSTR invokeId, IDtmActiveX
 
 HRESULT CDTMBase::UnregisterActiveXControl(BSTR invokeId, VARIANT_BOOL unlock, VARIANT_BOOL* done) {
     return Answer(u"CDTMBase::_UnregisterActiveXControl", {}, done, [&] {
-        impl_.GetUIManager().UnregisterControl(TextOf(invokeId));
+        const std::u16string notifiedAs = impl_.GetUIManager().UnregisterControl(TextOf(invokeId));
+        if (!notifiedAs.empty()) OnControlClosed(notifiedAs);
         if (unlock == VARIANT_TRUE) GetPersistenceManager().UnlockDataSet();
         return true;
     });

@@ -70,19 +70,22 @@ void CUIManager::RegisterControl(std::u16string_view progId, std::u16string_view
     notification_->SignalFunctionChanged();
 }
 
-void CUIManager::UnregisterControl(std::u16string_view invokeId) {
+std::u16string CUIManager::UnregisterControl(std::u16string_view invokeId) {
     std::list<Control> removed;
+    std::u16string notifiedAs;
     {
         const CAutoLock lock(controlsLock_.GetCriticalSection());
         const auto found = std::ranges::find_if(controls_, [&](const Control& control) {
             return CStringUtilities::IsEqual(control.invokeId, invokeId, true);
         });
-        if (found == controls_.end()) return;
+        if (found == controls_.end()) return {};
+        if (FindControl(found->progId, -1) == &*found) notifiedAs = found->progId;
         removed.splice(removed.end(), controls_, found);
     }
     RemoveNotifications(removed.front().cookie);
     DestroyControl(removed.front());
     if (!isClosing_) notification_->SignalFunctionChanged();
+    return notifiedAs;
 }
 
 // A delivery that is under way comes to its end first, unless the control takes long over it or is closing

@@ -28,7 +28,9 @@ class CUIManager final : public IControlNotifications, public IFunctionControls 
     // Several controls may have the same ProgID or invoke id.
     void RegisterControl(std::u16string_view progId, std::u16string_view invokeId,
                          IDtmActiveXControl* control);
-    void UnregisterControl(std::u16string_view invokeId);  // the first of this id; letter case is ignored
+    // The first of this id; letter case is ignored. Returns the ProgID by which it alone was notified, as the
+    // first that has it.
+    std::u16string UnregisterControl(std::u16string_view invokeId);
     bool HasRegisteredControls() const;
     // A control that serves one function only has registered as "<ProgID>.<function id>=FunctionId".
     bool IsControlRegistered(std::u16string_view progId, int32_t functionId) const override;
