@@ -161,15 +161,8 @@ class Program {
             const auto [kind, payload] = control.notifications[next++];
             if (kind == ControlNotification::MethodEnded) return true;
             if (kind != ControlNotification::MethodPage) continue;
-            const std::optional<MethodAnswer> answer = person(MethodPage::Read(payload));
-            DtmSite::Dispatch();
-            // The method may have gone on meanwhile: the answer isn't meant for the next page.
-            const bool isLatest = std::none_of(control.notifications.begin() + static_cast<ptrdiff_t>(next),
-                                               control.notifications.end(), [](const auto& later) {
-                                                   return later.first == ControlNotification::MethodPage ||
-                                                          later.first == ControlNotification::MethodEnded;
-                                               });
-            if (answer && isLatest) control.Answer(FillIn(payload, *answer));
+            if (const std::optional<MethodAnswer> answer = person(MethodPage::Read(payload)))
+                control.Answer(FillIn(payload, *answer));
         }
     }
 

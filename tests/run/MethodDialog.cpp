@@ -21,16 +21,12 @@ void MethodDialog::NotifyControl(std::u16string_view key, ControlNotification ki
 }
 
 void MethodDialog::NotifyAllControls(ControlNotification kind, std::u16string_view payload) {
-    if (kind == ControlNotification::MethodPage)
-        pages_.PushBack(std::make_unique<PostedPage>(std::u16string(payload), ++latest_));
-    else if (kind == ControlNotification::MethodEnded)
-        ++latest_;
+    if (kind == ControlNotification::MethodPage) pages_.PushBack(std::make_unique<std::u16string>(payload));
 }
 
-void MethodDialog::Show(PostedPage* page) {
+void MethodDialog::Show(std::u16string* page) {
     LogErrors(u"", u"MethodDialog::Show", [&] {
-        const std::optional<MethodAnswer> answer = person_(MethodPage::Read(page->xml));
-        // The method may have gone on meanwhile: the answer isn't meant for the next page.
-        if (answer && page->number == latest_) operations_.OnResponse(FillIn(page->xml, *answer));
+        if (const std::optional<MethodAnswer> answer = person_(MethodPage::Read(*page)))
+            operations_.OnResponse(FillIn(*page, *answer));
     });
 }

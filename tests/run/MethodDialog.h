@@ -5,7 +5,6 @@
 //     session.Do([&] { operations.ExecuteMethodByName(u"zero_trim", MethodDialog::Key); });
 #pragma once
 
-#include <atomic>
 #include <functional>
 
 #include "foundation/ControlNotifications.h"
@@ -31,15 +30,10 @@ class MethodDialog final : public IControlNotifications {
     void NotifyAllControls(ControlNotification kind, std::u16string_view payload) override;
 
   private:
-    struct PostedPage {
-        std::u16string xml;
-        uint32_t number;
-    };
-    void Show(PostedPage* page);
+    void Show(std::u16string* page);
 
     CConsoleFrame& frame_;
     IOperations& operations_;
     const Person person_;
-    std::atomic<uint32_t> latest_ = 0;  // the page that takes answers; the end of the method counts as one
-    Threading::CWorkerQueue<MethodDialog, PostedPage> pages_{Threading::ComMode::None};
+    Threading::CWorkerQueue<MethodDialog, std::u16string> pages_{Threading::ComMode::None};
 };

@@ -1,12 +1,14 @@
 // Device methods whose bodies the tests write, on the real way to the simulated actuator.
 #include "DeviceModel/BaseLibraryInterfaces.h"
 #include "DeviceModel/hart/HARTCommunicationService.h"
+#include "DeviceModel/methods/BuiltInPages.h"
 #include "DeviceModel/methods/MethodBase.h"
 #include "DeviceModel/methods/MethodExceptions.h"
 #include "DeviceModel/methods/MethodVariables.h"
 #include "DeviceModel/parameters/ParameterFactory.h"
 #include "DtmSpecific/ParameterInitializer.h"
 #include "foundation/Conversions.h"
+#include "foundation/Guards.h"
 #include "run/MethodSession.h"
 
 namespace {
@@ -319,12 +321,28 @@ TEST_F(MethodEngine, AfterACancelFromOutsideAbortMethodsWorkAlone) {
     EXPECT_THAT(TakeOutput(), HasSubstr(Say(u"in_write_protect_mode")));
 }
 
+TEST_F(MethodEngine, AnAnswerCountsOnlyForThePageThatItBelongsTo) {
+    const CBuiltInEmbedVarBase noValues(environment, nullptr, {});
+    const CBuiltInPutMessage former(u"", u"", noValues);
+    CBuiltInPutMessage page(u"", u"", noValues);
+    for (const std::u16string& answer :
+         {former.GetXml(), std::u16string(u"<FDT clicked='ok'/>"), std::u16string(u"<MethodPage/>")}) {
+        static_cast<void>(HoldErrors(u"", [&] { page.SetResponse(answer); }));
+        EXPECT_EQ(page.GetAnswer(), CBuiltInUIBase::Answer::None) << text::ToUtf8(answer);
+    }
+    page.SetResponse(page.GetXml());
+    EXPECT_EQ(page.GetAnswer(), CBuiltInUIBase::Answer::Ok);
+}
+
 TEST_F(MethodEngine, LivePagesFollowTheDeviceUntilTheUserAnswers) {
     pauses.SetRealWait(5);
     actuator->Open();
     const std::vector<std::string> shown = Run(
         Add([](ScriptedMethod& method) { method.GetLibrary().DisplayDynamics(u"\n%{0}", {{kPosition}}); }),
-        [](const MethodPage& page) { return MethodAnswer{page.text.starts_with(u"1") ? u"ok" : u"yes"}; });
+        [this](const MethodPage& page) {
+            operations.OnResponse(u"<MethodPage><Response clicked='yes'/></MethodPage>");
+            return MethodAnswer{page.text.starts_with(u"1") ? u"ok" : u"yes"};
+        });
     EXPECT_EQ(shown.front(), "0.0");
     EXPECT_THAT(shown.back(), testing::StartsWith("1"));
 

@@ -44,9 +44,7 @@ class CBuiltInLibraryBase::PageOnShow {
 
 void CBuiltInLibraryBase::DeliverResponse(std::u16string_view answer) {
     const std::lock_guard lock(pageLock_);
-    if (!page_) return;
-    page_->SetResponse(answer);
-    answered_.Set();
+    if (page_ && page_->SetResponse(answer)) answered_.Set();
 }
 
 void CBuiltInLibraryBase::Post(ControlNotification kind, std::u16string_view page) const {

@@ -67,7 +67,7 @@ class CBuiltInLibraryBase {
     void BeginRun(Run run) { run_ = std::move(run); }
     void EndRun() { run_.localVariables = nullptr; }
     void SetCaption(std::u16string_view key) { caption_ = key; }
-    // From any thread. Malformed answers raise and change nothing.
+    // From any thread. Answers to former pages are dropped; what is no method page raises.
     void DeliverResponse(std::u16string_view answer);
 
   protected:

@@ -1,6 +1,8 @@
 #include "DeviceModel/methods/MethodPage.h"
 
 #include "foundation/Conversions.h"
+#include "foundation/Exceptions.h"
+#include "foundation/IdGenerator.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/StringUtilities.h"
 #include "foundation/XMLLoader.h"
@@ -14,28 +16,36 @@ constexpr std::u16string_view kSelection = u"user_selection";
 }  // namespace
 
 CBuiltInUIBase::CBuiltInUIBase(std::u16string_view captionKey)
-    : document_(LoadXml(u"<MethodPage><UILayoutDescription/><ControlData/><Response/></MethodPage>")),
+    : number_(CConversions::to_string(CIdGenerator().GetId())),
+      document_(LoadXml(u"<MethodPage><UILayoutDescription/><ControlData/><Response/></MethodPage>")),
       layout_(document_) {
     layout_.AddView(1);
     layout_.AddCaptionControl(1, CStringUtilities::Trim(GetLanguageText(captionKey)));
+    GetResponse().SetAttribute(u"page", number_);
 }
 
-void CBuiltInUIBase::SetResponse(std::u16string_view answer) {
+bool CBuiltInUIBase::SetResponse(std::u16string_view answer) {
     constexpr struct {
         std::u16string_view clicked;
         Answer answer;
     } kAnswers[] = {
         {u"cancel", Answer::Cancel}, {u"ok", Answer::Ok}, {u"yes", Answer::Yes}, {u"No", Answer::No}};
-    const IXMLDOMDocument2Ptr document = LoadXml(answer);
-    const std::u16string clicked = CXMLUtilities::GetNodeValue(document, u"//@clicked", false);
+    const IXMLDOMNodePtr response = LoadXml(answer)->selectSingleNode(u"/MethodPage/Response");
+    if (!response)
+        throw CBaseException(u"CBuiltInUIBase::SetResponse", ErrorCode::InvalidXml, u"It is no method page");
+    const std::u16string page = CXMLUtilities::GetNodeValue(response, u"@page", false);
+    if (!page.empty() && page != number_) return false;
+
+    const std::u16string clicked = CXMLUtilities::GetNodeValue(response, u"@clicked", false);
     answer_ = Answer::None;
     for (const auto& known : kAnswers)
         if (clicked == known.clicked) answer_ = known.answer;
-    document_ = document;
+    response_ = response;
+    return true;
 }
 
 std::u16string CBuiltInUIBase::GetResponseValue() const {
-    return document_->selectSingleNode(u"//Response/Value/@value")->text();
+    return response_->selectSingleNode(u"Value/@value")->text();
 }
 
 // The parts of a page

@@ -3,10 +3,12 @@
 // <MethodPage>
 //     <UILayoutDescription>...</UILayoutDescription>              one view: a caption, a control, buttons
 //     <ControlData tag="static_control" label="..."/>             what the control shows
-//     <Response clicked="ok"><Value tag="46" value="70"/></Response>
+//     <Response page="17" clicked="ok"><Value tag="46" value="70"/></Response>
 // </MethodPage>
 //
-// The control sends the document back with the button that was pressed and the value that was entered.
+// The control sends the document back with the button that was pressed and the value that was entered. The
+// number tells which page it answers, while others may have followed; an answer without one is taken for the
+// page on show.
 #pragma once
 
 #include <cstdint>
@@ -32,7 +34,8 @@ class CBuiltInUIBase {
     CBuiltInUIBase& operator=(const CBuiltInUIBase&) = delete;
 
     std::u16string GetXml() const { return document_->xml(); }
-    void SetResponse(std::u16string_view answer);  // malformed text raises, and the page stays as it is
+    // False: it answers another page. What is no method page raises. The page stays as it is then.
+    bool SetResponse(std::u16string_view answer);
     Answer GetAnswer() const { return answer_; }
     std::u16string GetResponseValue() const;  // raises when the answer has none
 
@@ -61,7 +64,9 @@ class CBuiltInUIBase {
     void AddResponse(std::u16string_view clicked, std::u16string_view tag, std::u16string_view value);
 
   private:
-    IXMLDOMDocument2Ptr document_;
+    const std::u16string number_;
+    const IXMLDOMDocument2Ptr document_;
+    IXMLDOMNodePtr response_;  // of the answer
     CDeviceModelUILayoutDescription layout_;
     Answer answer_ = Answer::None;
 };
