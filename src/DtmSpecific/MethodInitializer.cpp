@@ -7,8 +7,7 @@
 void CMethodInitializer::Initialize() {
     InitializeGuarded(u"CMethodInitializer::Initialize", [this] {
         for (const Procedures::MethodRow& row : Procedures::Methods) {
-            auto method = std::make_unique<CActuatorMethod>(GetEnvironment(), row.id, row.name, row.body,
-                                                            row.textLength);
+            auto method = std::make_unique<CActuatorMethod>(GetEnvironment(), row.id, row.name, row.body);
             method->SetLabel(row.label);
             method->SetHelp(row.help);
             method->SetShowStartScreen(row.showsStartScreen);

@@ -192,7 +192,15 @@ TEST(HartAccessThreads, AScopeStaysWithTheConnectionOfItsFirstExchange) {
         const CConnectionScope inner(&road.hart);
         EXPECT_EQ(Raised(exchange), "578 ");
         ExpectThatItWorks(other);
+        {
+            const CConnectionScope anew(&road.hart, CConnectionScope::Anew);
+            exchange();
+            channel->EndConnection();
+            EXPECT_EQ(Raised(exchange), "578 ");
+        }
+        EXPECT_EQ(Raised([&] { road.hart.Connect(); }), "578 ");
     }
+    road.hart.Connect();
     exchange();
 }
 

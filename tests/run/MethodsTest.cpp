@@ -199,6 +199,7 @@ TEST_F(Methods, AFixedCurrentIsReleasedWhateverWentWrong) {
         std::function<void()> whileFixed;
         std::string told;
         std::vector<uint8_t> commands;
+        bool cancelsCountdowns = false;
     } cases[] = {
         {"the answer is lost",
          [&] { actuator->Misbehave({.command = kFixCurrent, .times = 1, .answersAs = 2}); },
@@ -228,6 +229,20 @@ TEST_F(Methods, AFixedCurrentIsReleasedWhateverWentWrong) {
              actuator->Misbehave({.command = kFixCurrent, .times = 30, .responseCode = ResponseCode::Busy});
          },
          Say(u"busy"), std::vector<uint8_t>(32, kFixCurrent)},
+        {"the user doesn't wait", [] {}, [] {}, Say(u"loop_may_be_returned_to_auto"),
+         std::vector<uint8_t>(3, kFixCurrent), true},
+        {"the answers to the release are lost, too", [] {},
+         [&] { actuator->Misbehave({.command = kFixCurrent, .times = 3, .answersAs = 2}); },
+         Say(u"loop_may_be_returned_to_auto"), std::vector<uint8_t>(5, kFixCurrent)},
+        {"and so are the connections", [] {},
+         [&] { actuator->Misbehave({.command = kFixCurrent, .times = 3, .losesConnection = true}); },
+         Say(u"loop_may_be_returned_to_auto"), std::vector<uint8_t>(5, kFixCurrent)},
+        {"there is a warning each time",
+         [&] { actuator->Misbehave({.command = kFixCurrent, .responseCode = ResponseCode::UpdateFailure}); },
+         [] {}, Say(u"fld_dev_otpt_fixed", {u"20.000"}), std::vector<uint8_t>(3, kFixCurrent)},
+        {"the malfunction of something else",
+         [&] { actuator->Misbehave({.deviceStatus = DeviceStatus::Malfunction}); }, [] {},
+         Say(u"loop_may_be_returned_to_auto"), std::vector<uint8_t>(3, kFixCurrent)},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.what);
@@ -235,8 +250,9 @@ TEST_F(Methods, AFixedCurrentIsReleasedWhateverWentWrong) {
         actuator->TakeCommands();
         std::string heard;
         std::deque<std::u16string> choices = {u"2", u"1", u"4"};
+        pauses.SetRealWait(test.cancelsCountdowns ? 50 : 0);  // for the user to catch them
         Run(u"transmitter_loop_test", [&](const MethodPage& page) -> std::optional<MethodAnswer> {
-            if (page.IsCountdown()) return std::nullopt;
+            if (page.IsCountdown()) return page.Interpret(test.cancelsCountdowns ? u"cancel" : u"");
             heard += text::ToUtf8(page.text);
             if (heard.ends_with(Say(u"fld_dev_otpt_fixed", {u"20.000"}))) test.whileFixed();
             if (page.choices.empty()) return page.Interpret(u"");
@@ -250,6 +266,68 @@ TEST_F(Methods, AFixedCurrentIsReleasedWhateverWentWrong) {
         EXPECT_EQ(commands, test.commands);
         actuator->Behave();
     }
+}
+
+TEST_F(Methods, WhatCannotBeReleasedIsToldByThePageOrWithoutAControlByTheFrame) {
+    wire::Bytes otherActuator = actuator->Execute(0).data;
+    ++otherActuator.at(11);  // the last byte of its serial number
+    const struct {
+        const char* what;
+        std::function<void()> goWrong;
+        std::string reason;
+        size_t releases;
+    } cases[] = {
+        {"it refuses",
+         [&] { actuator->Misbehave({.command = 40, .responseCode = ResponseCode::WriteProtected}); },
+         Say(u"in_write_protect_mode"), 1},
+        {"no answer comes", [&] { actuator->Misbehave({.losesConnection = true}); },
+         Say(u"CANNOT_CONNECT_TO_DEVICE"), 0},
+        {"another actuator answers", [&] { actuator->Misbehave({.command = 0, .data = otherActuator}); },
+         Say(u"another_actuator_answers"), 0},
+    };
+    for (const auto& test : cases) {
+        for (const bool isControlClosed : {false, true}) {
+            SCOPED_TRACE(test.what + std::string(isControlClosed ? " any more" : ""));
+            std::string heard;
+            MethodSession::Run(
+                Operations(), u"transmitter_loop_test",
+                [&](const MethodPage& page) -> std::optional<MethodAnswer> {
+                    if (page.IsCountdown()) return std::nullopt;
+                    heard = text::ToUtf8(page.text);
+                    if (heard != Say(u"fld_dev_otpt_fixed", {u"4.000"}))
+                        return page.Interpret(
+                            heard.find(Say(u"loop_current_still_fixed")) == heard.npos ? u"" : u"cancel");
+                    actuator->TakeCommands();
+                    test.goWrong();
+                    channel->EndConnections();
+                    if (!isControlClosed) return page.Interpret(u"cancel");
+                    Operations().CancelMethod();
+                    return std::nullopt;
+                });
+            EXPECT_THAT(isControlClosed ? TakeOutput() : heard,
+                        testing::AllOf(HasSubstr(test.reason), HasSubstr(Say(u"loop_current_still_fixed"))));
+            EXPECT_EQ(std::ranges::count(actuator->TakeCommands(), 40), test.releases);
+            actuator->Behave();
+            EXPECT_TRUE(IsCurrentFixed());
+            TakeOutput();
+            Run(u"leave_fixed_current_mode", [](const MethodPage& page) { return page.Interpret(u""); });
+        }
+    }
+}
+
+// A second language, for one.
+TEST_F(Methods, TextsAreShownAsTheyAre) {
+    constexpr char16_t kKey[] = u"trim_not_complete";
+    const std::u16string english = GetLanguageText(kKey);
+    const std::u16string greek(300, u'Ω');
+    GetLanguageSupport()->AddText(kKey, greek);
+    std::u16string shown;
+    Run(u"trim_warning", [&](const MethodPage& page) {
+        shown = page.text;
+        return page.Interpret(u"");
+    });
+    GetLanguageSupport()->AddText(kKey, english);
+    EXPECT_EQ(shown, greek);
 }
 
 TEST_F(Methods, CalculationsFollowTheDeviceAndAreNoEdits) {
@@ -297,7 +375,6 @@ class MethodsThreads : public Methods {
     // Cancels at the method's n-th page or exchange, which is the first one for 0. False: there are fewer.
     bool RunAndCancel(const Conversation& conversation, Moment moment, int n) {
         const auto& [method, turns] = conversation;
-        const std::u16string caption = GetLanguageText(Operations().GetMethodByName(method)->GetLabel());
         bool isCancelled = false;
         std::atomic<bool> isControlClosed = false;
         const auto closeControl = [&] {
@@ -315,7 +392,7 @@ class MethodsThreads : public Methods {
         int pages = 0;
         auto turn = turns.begin();
         Run(method, [&](const MethodPage& page) -> std::optional<MethodAnswer> {
-            const bool isNow = moment != Moment::Exchange && page.caption == caption && pages++ >= n;
+            const bool isNow = moment != Moment::Exchange && pages++ >= n;
             if (isNow && moment == Moment::PageFromOutside && !isControlClosed) closeControl();
             if (isControlClosed) return std::nullopt;
             const MethodAnswer ok{u"ok"};

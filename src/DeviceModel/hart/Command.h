@@ -25,7 +25,7 @@ struct CTransactionItem {
     std::vector<IndexEntry> path;
 };
 
-// Types of response codes; from DataEntryError on the device did not take the command.
+// Types of response codes. Warnings tell about a command that the device did carry out.
 enum class ResponseType : int32_t {
     Success = 0,
     MiscWarning = 1,
@@ -35,6 +35,9 @@ enum class ResponseType : int32_t {
     ProcessError = 5,
     MiscError = 6,
 };
+constexpr bool IsRefusal(ResponseType type) {
+    return type >= ResponseType::DataEntryError && type <= ResponseType::MiscError;
+}
 
 class CHARTResponseCode {
   public:

@@ -38,11 +38,6 @@ bool IsExtended(const CCommandIdentifier& identifier) {
     return identifier.commandNumber > 0xFF;
 }
 
-// The device didn't carry the command out. Warnings tell about one that it did.
-bool IsRefusal(ResponseType type) {
-    return type >= ResponseType::DataEntryError && type <= ResponseType::MiscError;
-}
-
 std::u16string MakeResponseCodeInfo(const CCommandIdentifier& identifier, const CHARTResponseCode& code) {
     return CXmlBuilder(u"<ResponseCodeInfo/>",
                        {{u"commandNumber", identifier.commandNumber},

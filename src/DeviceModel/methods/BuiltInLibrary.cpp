@@ -1,6 +1,6 @@
 #include "DeviceModel/methods/BuiltInLibrary.h"
 
-#include <algorithm>
+#include <span>
 
 #include "DeviceModel/BaseLibraryInterfaces.h"
 #include "DeviceModel/methods/BuiltInPages.h"
@@ -153,8 +153,6 @@ CBuiltInLibraryBase::Entry CBuiltInLibraryBase::GetLocalVarValue(std::u16string_
     return page.TakeEntry() ? Entry::Accepted : Entry::Refused;
 }
 
-// Values and texts
-
 bool CBuiltInLibraryBase::AssignValue(int32_t parameterId, float value) {
     const ValueScope scope(*run_.workingMemory);
     CParameterBase* const parameter = run_.workingMemory->GetParameter(parameterId);
@@ -190,13 +188,4 @@ bool CBuiltInLibraryBase::AssignValue(int32_t parameterId, float value) {
     }
     number->CopyWorkingToMain();  // commands take it from there, and it isn't the user's unapplied edit
     return true;
-}
-
-bool CBuiltInLibraryBase::GetDictionaryString(std::u16string_view key, std::span<char> buffer) const {
-    std::ranges::fill(buffer, '\0');
-    const std::u16string text = GetLanguageText(key);
-    const size_t length = std::min(text.size(), buffer.empty() ? 0 : buffer.size() - 1);
-    std::transform(text.begin(), text.begin() + static_cast<ptrdiff_t>(length), buffer.begin(),
-                   [](char16_t unit) { return static_cast<char>(unit); });
-    return GetLanguageSupport()->HasText(key);
 }

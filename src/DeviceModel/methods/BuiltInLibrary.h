@@ -12,7 +12,6 @@
 
 #include <cstdint>
 #include <mutex>
-#include <span>
 #include <string>
 #include <string_view>
 
@@ -49,11 +48,9 @@ class CBuiltInLibraryBase {
     Entry GetDevVarValue(std::u16string_view prompt, VariableIds variables, int32_t parameterId);
     Entry GetLocalVarValue(std::u16string_view prompt, VariableIds variables, std::u16string_view name);
 
-    // Values and texts
-
     bool AssignValue(int32_t parameterId, float value);  // false: the parameter isn't numeric
-    // One byte a character, cut to the buffer's size less the final 0. False: the key has no text.
-    bool GetDictionaryString(std::u16string_view key, std::span<char> buffer) const;
+
+    bool IsCancelled() const;  // the run, from outside
 
     // What the method does with its library
 
@@ -76,7 +73,6 @@ class CBuiltInLibraryBase {
     const std::u16string& GetCaption() const { return caption_; }
     const CMethodEnvironment& GetEnvironment() const { return environment_; }
     const Run& GetRun() const { return run_; }
-    bool IsCancelled() const;  // the run, from outside
 
   private:
     class PageOnShow;

@@ -28,13 +28,13 @@ constexpr uint32_t kRetryWait = 200;  // milliseconds
 constexpr uint8_t kMoreStatusAvailable = 0x10;
 const CCommandIdentifier kReadAdditionalStatus(48, 0);
 
-// What a response code means where the command's own list doesn't have it. Those without a command mean the
-// same everywhere.
+// What a response code means where the command's own list doesn't have it: a refusal. Those without a command
+// mean the same everywhere.
 constexpr struct {
     int32_t command;
     uint8_t code;
     std::u16string_view text;
-} kResponseTexts[] = {
+} kRefusals[] = {
     {36, 9, u"applied_value_too_high"},      {36, 10, u"applied_value_too_low"},
     {37, 9, u"applied_value_too_high"},      {37, 10, u"applied_value_too_low"},
     {43, 9, u"applied_value_too_high"},      {43, 10, u"applied_value_too_low"},
@@ -44,6 +44,12 @@ constexpr struct {
     {-1, 16, u"access_restricted"},          {-1, 32, u"busy"},
     {-1, 64, u"Command_not_implemented"},
 };
+
+std::u16string_view FindRefusal(int32_t command, uint8_t code) {  // its text; empty: it isn't a known one
+    for (const auto& row : kRefusals)
+        if (row.code == code && (row.command == command || row.command < 0)) return row.text;
+    return {};
+}
 
 bool Meets(uint8_t mask, uint8_t byte) {
     return (mask & byte) != 0;
@@ -123,14 +129,18 @@ void CHARTBuiltInLibrary::SendCommand(const CCommandIdentifier& command) {
     Send(command, unused);
 }
 
+uint32_t CHARTBuiltInLibrary::Identify() {
+    IIdentificationService& identification = GetEnvironment().identification;
+    if (identification.IsExpectedDeviceTypeConnected()) return identification.GetSerialNumber();
+    if (IDTMNotification* const frame = GetEnvironment().interfaces.dtmBase)
+        frame->SignalError(identification.GetErrorText());
+    throw CBuiltInAbortException{AbortCode::WrongDevice, u"Wrong device or no device available"};
+}
+
 void CHARTBuiltInLibrary::GetMoreStatus(StatusBytes& status, std::span<uint8_t> data) {
     const Location here = u"CHARTBuiltInLibrary::GetMoreStatus";
     const CMethodEnvironment& environment = GetEnvironment();
-    if (!environment.identification.IsExpectedDeviceTypeConnected()) {
-        if (environment.interfaces.dtmBase)
-            environment.interfaces.dtmBase->SignalError(environment.identification.GetErrorText());
-        throw CBuiltInAbortException{AbortCode::WrongDevice, u"Wrong device or no device available"};
-    }
+    Identify();
     Communicate(here, [&] {
         if (!environment.communication.IsCommand48Supported())
             Abort(here, GetLanguageText(u"METHOD_MORE_STATUS_NOT_SUPPORTED"));
@@ -148,17 +158,23 @@ void CHARTBuiltInLibrary::GetMoreStatus(StatusBytes& status, std::span<uint8_t> 
 
 // What the device reported, in words
 
-std::u16string CHARTBuiltInLibrary::DescribeResponse(int32_t commandNumber, uint8_t code) const {
+const CHARTResponseCode* CHARTBuiltInLibrary::FindResponseCode(int32_t commandNumber, uint8_t code) const {
     const auto* const command = dynamic_cast<const CHARTCommand*>(
         GetEnvironment().communication.GetCommandAssembler()->FindCommand(commandNumber));
-    const CHARTResponseCode* const known = command ? command->FindResponseCode(code) : nullptr;
-    std::u16string text;
-    if (known) text = GetLanguageText(known->GetNameKey());
-    for (const auto& row : kResponseTexts)
-        if (text.empty() && row.code == code && (row.command == commandNumber || row.command < 0))
-            text = GetLanguageText(row.text);
-    if (text.empty()) text = text::Format(GetLanguageText(u"RESPONSE_CODE_NUMBER"), uint32_t{code});
-    return GetLanguageText(u"DISPLAY_RESPONSE_STATUS") + u": " + text;
+    return command ? command->FindResponseCode(code) : nullptr;
+}
+
+bool CHARTBuiltInLibrary::IsRefusal(int32_t commandNumber, uint8_t code) const {
+    const CHARTResponseCode* const known = FindResponseCode(commandNumber, code);
+    return known ? ::IsRefusal(known->GetType()) : !FindRefusal(commandNumber, code).empty();
+}
+
+std::u16string CHARTBuiltInLibrary::DescribeResponse(int32_t commandNumber, uint8_t code) const {
+    const CHARTResponseCode* const known = FindResponseCode(commandNumber, code);
+    const std::u16string key = known ? known->GetNameKey() : std::u16string(FindRefusal(commandNumber, code));
+    return GetLanguageText(u"DISPLAY_RESPONSE_STATUS") + u": " +
+           (key.empty() ? text::Format(GetLanguageText(u"RESPONSE_CODE_NUMBER"), uint32_t{code})
+                        : GetLanguageText(key));
 }
 
 std::u16string CHARTBuiltInLibrary::DescribeBits(int32_t parameterId, int32_t value) const {

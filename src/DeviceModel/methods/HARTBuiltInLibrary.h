@@ -36,6 +36,7 @@ class CHARTBuiltInMasks {
 // status. GetMoreStatus tells the response code in byte 0 and the communication status in byte 1.
 using StatusBytes = std::array<uint8_t, 3>;
 
+class CHARTResponseCode;
 class Location;
 struct CDataExchangeStatus;
 
@@ -52,6 +53,12 @@ class CHARTBuiltInLibrary : public CBuiltInLibraryBase {
     // Command 48. Fills `data` with what the reply holds, and with 0 behind it.
     void GetMoreStatus(StatusBytes& status, std::span<uint8_t> data);
 
+    // Raises unless a device of the expected type answers. Returns its serial number.
+    uint32_t Identify();
+
+    // The device says with this code that it hasn't carried the command out.
+    bool IsRefusal(int32_t command, uint8_t responseCode) const;
+    std::u16string DescribeResponse(int32_t command, uint8_t responseCode) const;
     void DisplayResponseStatus(int32_t command, uint8_t responseCode);
     void DisplayXmtrStatus(int32_t parameterId, int32_t value);  // a line for each bit that is set
 
@@ -65,7 +72,7 @@ class CHARTBuiltInLibrary : public CBuiltInLibraryBase {
     bool HasToBeRepeated(const CDataExchangeStatus& status) const;
     bool ReadMoreStatus(const CDataExchangeStatus& status, const Location& here) const;
     bool JudgeMoreStatus(const CDataExchangeStatus& status, const Location& here) const;
-    std::u16string DescribeResponse(int32_t command, uint8_t code) const;
+    const CHARTResponseCode* FindResponseCode(int32_t command, uint8_t code) const;
     std::u16string DescribeBits(int32_t parameterId, int32_t value) const;
     void DisplayStatus(const std::u16string& text);
 

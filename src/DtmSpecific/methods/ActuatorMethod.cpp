@@ -1,30 +1,36 @@
 #include "DtmSpecific/methods/ActuatorMethod.h"
 
+#include "DeviceModel/BaseLibraryInterfaces.h"
+#include "DeviceModel/methods/MethodExceptions.h"
 #include "DeviceModel/methods/MethodStore.h"
 #include "DeviceModel/parameters/NumericValueWrapper.h"
 #include "DeviceModel/parameters/ValueScope.h"
+#include "DeviceModel/services/ITransferService.h"
 #include "DtmSpecific/methods/Procedures.h"
+#include "fdt/HART/ConnectionScope.h"
+#include "foundation/DTMNotification.h"
+#include "foundation/Guards.h"
+#include "foundation/LanguageSupport.h"
 
 namespace {
 
 constexpr CActuatorMethod::Parameter LoopCurrent = u"loopCurrent";
 constexpr CActuatorMethod::Parameter FixedCurrentLevel = u"fixed_current_level";
 constexpr auto Refused = CBuiltInLibraryBase::Entry::Refused;
+constexpr int32_t FixLoopCurrent = 40;  // at 0 mA it follows the valve again
+
+bool HasFixedCurrent(const StatusBytes& status) {
+    constexpr uint8_t kLoopCurrentFixed = 0x08;
+    return (status[2] & kLoopCurrentFixed) != 0;
+}
 
 }  // namespace
 
-std::u16string CActuatorMethod::Run(std::u16string_view, IMethod*) {
+std::u16string CActuatorMethod::Run(std::u16string_view, IMethod* parent) {
+    const auto* const begunBy = dynamic_cast<const CActuatorMethod*>(parent);
+    actuator_ = begunBy ? begunBy->actuator_ : std::nullopt;
     body_(*this);
     return {};
-}
-
-std::u16string CActuatorMethod::GetText(std::u16string_view key) {
-    std::string buffer(textLength_, '\0');
-    GetLibrary().GetDictionaryString(key, buffer);
-    std::u16string text;
-    for (size_t at = 0; buffer[at] != '\0'; ++at)
-        text += static_cast<unsigned char>(buffer[at]);
-    return text;
 }
 
 CPrimitiveParameter& CActuatorMethod::At(Parameter parameter) const {
@@ -34,28 +40,33 @@ CPrimitiveParameter& CActuatorMethod::At(Parameter parameter) const {
 // Pages
 
 void CActuatorMethod::Acknowledge(std::u16string_view text, Shown values) {
-    GetLibrary().Acknowledge(GetText(text), values);
+    GetLibrary().Acknowledge(GetLanguageText(text), values);
 }
 
 void CActuatorMethod::PutMessage(std::u16string_view text) {
-    GetLibrary().PutMessage(GetText(text));
+    GetLibrary().PutMessage(GetLanguageText(text));
 }
 
 void CActuatorMethod::Wait(int32_t seconds, std::u16string_view text) {
-    GetLibrary().Delay(seconds, GetText(text));
+    GetLibrary().Delay(seconds, GetLanguageText(text));
+}
+
+// Whatever becomes of the page, what it announces has to come.
+void CActuatorMethod::Announce(int32_t seconds, std::u16string_view text) {
+    static_cast<void>(HoldErrors(u"CActuatorMethod::Announce", [&] { Wait(seconds, text); }));
 }
 
 int32_t CActuatorMethod::Ask(std::u16string_view text, std::u16string_view options, Shown values) {
-    return GetLibrary().SelectFromList(GetText(text), values, GetText(options));
+    return GetLibrary().SelectFromList(GetLanguageText(text), values, GetLanguageText(options));
 }
 
 void CActuatorMethod::Enter(std::u16string_view text, Parameter parameter) {
-    while (GetLibrary().GetDevVarValue(GetText(text), {}, parameter) == Refused) {
+    while (GetLibrary().GetDevVarValue(GetLanguageText(text), {}, parameter) == Refused) {
     }
 }
 
 void CActuatorMethod::Enter(std::u16string_view text, const CParameterBase& localVariable) {
-    while (GetLibrary().GetLocalVarValue(GetText(text), {}, localVariable.GetName()) == Refused) {
+    while (GetLibrary().GetLocalVarValue(GetLanguageText(text), {}, localVariable.GetName()) == Refused) {
     }
 }
 
@@ -79,30 +90,77 @@ uint8_t CActuatorMethod::FixCurrent(float level) {
 // The answer may get lost after the actuator has done it, so only a refusal leaves the abort methods as they
 // were.
 uint8_t CActuatorMethod::FixEnteredCurrent() {
-    const bool isFirst = RemoveAbortMethod(Procedures::ReturnToNormal);
-    if (isFirst) AddAbort(Procedures::LeaveFixedCurrentMode);
-    const uint8_t response = SendCurrentLevel();
-    if (isFirst && response != Done) {
+    const bool isFixed = RemoveAbortMethod(Procedures::LeaveFixedCurrentMode);
+    if (!isFixed) actuator_ = GetLibrary().Identify();
+    AddAbort(Procedures::LeaveFixedCurrentMode);
+    RemoveAbortMethod(Procedures::ReturnToNormal);
+
+    const StatusBytes status = SendCurrentLevel();
+    const uint8_t response = status[0];
+    if (response == Done) return Done;
+    if (!GetLibrary().IsRefusal(FixLoopCurrent, response) && HasFixedCurrent(status)) {
+        ShowResponse(FixLoopCurrent, response);
+        return Done;
+    }
+    if (!isFixed) {
         RemoveAbortMethod(Procedures::LeaveFixedCurrentMode);
         AddAbort(Procedures::ReturnToNormal);
     }
     return response;
 }
 
-uint8_t CActuatorMethod::ReleaseCurrent() {
+std::u16string CActuatorMethod::ReleaseCurrent() {
+    constexpr int kTries = 3;
+    constexpr uint32_t kPause = 200;  // milliseconds
+    const CMethodEnvironment& environment = GetEnvironment();
+    IIdentificationService& identification = environment.identification;
     GetLibrary().AssignValue(LoopCurrent, 0);
-    return SendCurrentLevel();
+
+    std::u16string reason;
+    for (int tries = 0; tries < kTries; ++tries) {
+        if (tries > 0) environment.clock.Sleep(kPause);
+        const CConnectionScope connection(environment.interfaces.hartAccess, CConnectionScope::Anew);
+        if (!identification.IsExpectedDeviceTypeConnected()) {
+            reason = identification.GetErrorText();
+            continue;
+        }
+        if (!actuator_) actuator_ = identification.GetSerialNumber();
+        if (*actuator_ != identification.GetSerialNumber())
+            return GetLanguageText(u"another_actuator_answers");
+        try {
+            const StatusBytes status = SendCurrentLevel();
+            if (status[0] == Done || !HasFixedCurrent(status)) return {};
+            return GetLibrary().DescribeResponse(FixLoopCurrent, status[0]);
+        } catch (const CBuiltInAbortException&) {
+            reason = GetLanguageText(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC");
+        }
+    }
+    return reason;
+}
+
+void CActuatorMethod::TellStillFixed(const std::u16string& reason) {
+    const std::u16string text = reason + u"\n" + GetLanguageText(u"loop_current_still_fixed");
+    try {
+        GetLibrary().Acknowledge(text + u"\n" + GetLanguageText(u"loop_current_try_again"));
+    } catch (const cancel_exception&) {
+        // The control has gone, and perhaps nobody has read it.
+        IDTMNotification* const frame = GetEnvironment().interfaces.dtmBase;
+        if (frame && GetLibrary().IsCancelled()) frame->SignalError(text);
+        throw;
+    }
 }
 
 // People see and enter the loop current; the command carries a value of its own.
-uint8_t CActuatorMethod::SendCurrentLevel() {
+StatusBytes CActuatorMethod::SendCurrentLevel() {
     float level = 0;
     {
         const ValueScope scope(GetValues());
         level = At(LoopCurrent).GetValueWrapper()->GetFloat();
     }
     GetLibrary().AssignValue(FixedCurrentLevel, level);
-    return Send(40);
+    StatusBytes status{};
+    GetLibrary().Send({FixLoopCurrent, 0}, status);
+    return status;
 }
 
 void CActuatorMethod::IgnoreAllStatus() {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <initializer_list>
+#include <optional>
 
 #include "DeviceModel/methods/MethodBase.h"
 #include "DeviceModel/parameters/ParameterBase.h"
@@ -14,15 +15,15 @@ class CActuatorMethod final : public CHARTMethodBase {
     using Shown = std::initializer_list<int32_t>;  // whose values the text embeds: "%{0}" is the first
     using Body = void (*)(CActuatorMethod& method);
 
-    // Texts are cut to the length.
     CActuatorMethod(const CHARTMethodEnvironment& environment, int32_t id, std::u16string_view name,
-                    Body body, size_t textLength)
-        : CHARTMethodBase(environment, id, name), body_(body), textLength_(textLength) {}
+                    Body body)
+        : CHARTMethodBase(environment, id, name), body_(body) {}
 
     // Pages. Cancelling one ends the method.
     void Acknowledge(std::u16string_view text, Shown values = {});
     void PutMessage(std::u16string_view text);
     void Wait(int32_t seconds, std::u16string_view text);
+    void Announce(int32_t seconds, std::u16string_view text);  // cancelling it only ends the waiting
     int32_t Ask(std::u16string_view text, std::u16string_view options, Shown values = {});
     // Both ask again until the entry is accepted.
     void Enter(std::u16string_view text, Parameter parameter);
@@ -33,10 +34,14 @@ class CActuatorMethod final : public CHARTMethodBase {
     uint8_t Send(int32_t command);
     void ShowResponse(int32_t command, uint8_t responseCode);
     // The loop current at a level in mA, or at the one that `loopCurrent` holds. From then on an early end
-    // lets it follow the valve again.
+    // lets it follow the valve again. What the actuator has done with a warning is done; the warning is
+    // shown.
     uint8_t FixCurrent(float level);
     uint8_t FixEnteredCurrent();
-    uint8_t ReleaseCurrent();
+    // Lets it follow the valve again, also over a new connection, but never that of another actuator. Returns
+    // why it is still fixed; empty: it isn't.
+    std::u16string ReleaseCurrent();
+    void TellStillFixed(const std::u16string& reason);  // OK goes on, to try again
 
     // The end. Abort methods run in the order in which they were added, unless the body returns.
     void AddAbort(int32_t id);
@@ -52,10 +57,9 @@ class CActuatorMethod final : public CHARTMethodBase {
     IVirtualMemory& GetValues() const { return GetWorkingMemory(); }
 
   private:
-    std::u16string Run(std::u16string_view, IMethod*) override;
-    std::u16string GetText(std::u16string_view key);
-    uint8_t SendCurrentLevel();
+    std::u16string Run(std::u16string_view, IMethod* parent) override;
+    StatusBytes SendCurrentLevel();
 
-    Body body_;
-    size_t textLength_;
+    const Body body_;
+    std::optional<uint32_t> actuator_;  // whose loop current the run has to do with, by its serial number
 };

@@ -37,12 +37,12 @@ void Procedures::transmitter_loop_test(CActuatorMethod& method) {
 }
 
 void Procedures::leave_fixed_current_mode(CActuatorMethod& method) {
-    method.GetMasks().IgnoreAllResponseCodes();
+    method.IgnoreAllStatus();
     for (;;) {
-        method.Wait(3, u"return_fld_dev_to_orig_otpt");
-        const uint8_t response = method.ReleaseCurrent();
-        if (response == CActuatorMethod::Done) break;
-        method.ShowResponse(40, response);
+        method.Announce(3, u"return_fld_dev_to_orig_otpt");
+        const std::u16string reason = method.ReleaseCurrent();
+        if (reason.empty()) break;
+        method.TellStillFixed(reason);
     }
     method.Acknowledge(u"loop_may_be_returned_to_auto");
 }

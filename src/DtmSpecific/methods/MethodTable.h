@@ -6,21 +6,18 @@
 
 namespace Procedures {
 
-inline constexpr size_t UsualText = 60;
-
 struct MethodRow {
     int32_t id;
     const char16_t* name;
     CActuatorMethod::Body body;
     const char16_t* label;
     const char16_t* help = u"";
-    size_t textLength = UsualText;  // of the method's messages, with the end of the text
     bool showsStartScreen = true;
 };
 
 // clang-format off
 inline constexpr MethodRow Methods[] = {
-    {20000, u"force_digit_bit",            force_digit_bit,            u"force_digit_bit_Label",           u"force_digit_bit_Help", UsualText, false},
+    {20000, u"force_digit_bit",            force_digit_bit,            u"force_digit_bit_Label",           u"force_digit_bit_Help", false},
     {20001, u"no_limit",                   no_limit,                   u"no_limit_Label",                  u"no_limit_Help"},
     {20002, u"calc_position",              calc_position,              u"calc_position_Label",             u"calc_position_Help"},
     {20003, u"calc_input_analog_signal",   calc_input_analog_signal,   u"calc_input_analog_signal_Label",  u"calc_input_analog_signal_Help"},
@@ -30,16 +27,16 @@ inline constexpr MethodRow Methods[] = {
     {20007, u"applied_rerange",            applied_rerange,            u"apply_values",                    u"applied_values_help"},
     {20008, u"zero_trim",                  zero_trim,                  u"zero_trim",                       u"zero_trim_help"},
     {20009, u"return_to_normal",           return_to_normal,           u"aborting_return_to_normal"},
-    {20010, u"warning_message",            warning_message,            u"set_loop_to_manual",              u"", 125},
+    {20010, u"warning_message",            warning_message,            u"set_loop_to_manual",              u""},
     {20011, u"device_self_test",           device_self_test,           u"selftest",                        u"selftest_help"},
     {20012, u"device_master_reset",        device_master_reset,        u"device_reset",                    u"device_reset_help"},
     {20013, u"transmitter_loop_test",      transmitter_loop_test,      u"loop_test",                       u"loop_test_help"},
     {20014, u"leave_fixed_current_mode",   leave_fixed_current_mode,   u"leaving_fixed_current_mode",      u"leaving_fixed_current_mode_help_2"},
     {20015, u"transmitter_dac_trim",       transmitter_dac_trim,       u"DAC_trim",                        u"digital_to_analog_trim_help"},
     {20016, u"makeItSquawk",               makeItSquawk,               u"squawk",                          u"squawk_field_device_help"},
-    {20017, u"device_variable_trim",       device_variable_trim,       u"device_variable_trim",            u"device_variable_trim_help", 240},
-    {20018, u"trim_warning",               trim_warning,               u"trim_warning",                    u"", 90},
-    {20019, u"device_variable_trim_reset", device_variable_trim_reset, u"device_variable_trim_reset",      u"device_variable_trim_reset_help", 100},
+    {20017, u"device_variable_trim",       device_variable_trim,       u"device_variable_trim",            u"device_variable_trim_help"},
+    {20018, u"trim_warning",               trim_warning,               u"trim_warning",                    u""},
+    {20019, u"device_variable_trim_reset", device_variable_trim_reset, u"device_variable_trim_reset",      u"device_variable_trim_reset_help"},
 };
 // clang-format on
 

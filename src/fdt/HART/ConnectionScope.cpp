@@ -13,7 +13,10 @@ thread_local CConnectionScope* innermost = nullptr;
 }  // namespace
 
 CConnectionScope::CConnectionScope(const CHartAccessSynchron* access, uint32_t connection)
-    : access_(access), outer_(std::exchange(innermost, this)), connection_(connection) {}
+    : access_(access), outer_(std::exchange(innermost, this)), connection_(connection), startsAnew_(false) {}
+
+CConnectionScope::CConnectionScope(const CHartAccessSynchron* access, Start)
+    : access_(access), outer_(std::exchange(innermost, this)), connection_(0), startsAnew_(true) {}
 
 CConnectionScope::~CConnectionScope() {
     innermost = outer_;
@@ -25,9 +28,10 @@ bool CConnectionScope::HasEnded() const {
 
 void CConnectionScope::Enter(const CHartAccessSynchron& access, uint32_t connection) {
     for (CConnectionScope* scope = innermost; scope; scope = scope->outer_) {
-        if (scope->access_ != &access || scope->connection_ == connection) continue;
-        if (scope->connection_ != 0)
+        if (scope->access_ != &access) continue;
+        if (scope->connection_ != 0 && scope->connection_ != connection)
             throw CBaseException(u"CConnectionScope::Enter", CommunicationErrorCode::NotConnected);
         scope->connection_ = connection;
+        if (scope->startsAnew_) return;
     }
 }

@@ -6,7 +6,8 @@
 //     if (!identification.IsExpectedDeviceTypeConnected()) return;
 //     ...  // whatever is sent from here on reaches the device that was identified, or nobody
 //
-// An inner scope stays with the connection of the outer one. Other threads go on as they like.
+// An inner scope stays with the connection of the outer one, unless it starts anew. Other threads go on as
+// they like.
 #pragma once
 
 #include <cstdint>
@@ -17,6 +18,9 @@ class CConnectionScope {
   public:
     // Null: there is no device to stay with. With the id of a connection, it is that one from the start.
     explicit CConnectionScope(const CHartAccessSynchron* access, uint32_t connection = 0);
+    // Whatever has become of the connection that outer scopes stay with.
+    enum Start { Anew };
+    CConnectionScope(const CHartAccessSynchron* access, Start);
     ~CConnectionScope();
     CConnectionScope(const CConnectionScope&) = delete;
     CConnectionScope& operator=(const CConnectionScope&) = delete;
@@ -31,4 +35,5 @@ class CConnectionScope {
     const CHartAccessSynchron* const access_;
     CConnectionScope* const outer_;
     uint32_t connection_;  // 0: nothing has been exchanged yet
+    const bool startsAnew_;
 };
