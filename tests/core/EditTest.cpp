@@ -208,6 +208,33 @@ TEST_F(EditThreads, SingleValuesAreReadAndWrittenWhenAsked) {
     EXPECT_THAT(text::ToUtf8(online.Describe(Setting::PartialStroke)), HasSubstr("available=\"0\""));
 }
 
+// As an open page does.
+TEST_F(EditThreads, WhatIsReadAgainAndAgainFailsWithoutSayingSoEachTime) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    online.Manage(EditCode::UploadConsistently);
+    ASSERT_TRUE(WaitFor(online, ControlNotification::ConsistencyEnded, u"success"));
+    const auto read = [&] {
+        online.notifications.clear();
+        online.Manage(EditCode::CancelReads);  // all may be read anew
+        EXPECT_TRUE(online.Manage(EditCode::Read, text::Format(u"%d", Setting::Opening)));
+        online.Manage(EditCode::ExecuteCommand,  // comes after it
+                      u"<CommandIdentifier commandNumber='13' commandTransaction='0'/>");
+        EXPECT_TRUE(WaitFor(online, ControlNotification::ReceivedFromDevice, u"207"));
+    };
+    for (Misbehaviour answer :
+         {Misbehaviour{.responseCode = 16}, Misbehaviour{.communicationStatus = 0x88}}) {
+        answer.command = 159;
+        bench.actuator->Misbehave(answer);
+        read();
+        EXPECT_TRUE(site->HasEvent("UserDialog") || site->HasEvent("OnErrorMessage"));
+        site->events.clear();
+        read();
+        read();
+        EXPECT_FALSE(site->HasEvent("UserDialog") || site->HasEvent("OnErrorMessage"));
+        bench.actuator->Behave();
+    }
+}
+
 TEST_F(EditThreads, ReadsAreTakenBackByWhoeverAskedForThem) {
     const Dtm dtm(site->GetDtm());
     ScriptedControl& online = Open(kOnlineFunction);

@@ -56,10 +56,10 @@ TEST_F(ActuatorSession, ARefusedSettingFailsTheDownloadAndTheUserHearsWhy) {
         size_t exchanges;
         const char* told;
     } cases[] = {
-        {{.responseCode = ResponseCode::WriteProtected}, kAll, "travel\": The device is write-protected"},
-        {{.responseCode = ResponseCode::NotImplemented}, kAll, "travel\": It refuses, for a reason"},
-        {{.responseCode = ResponseCode::Busy}, 19, "\"Partial stroke travel\": The actuator is still busy"},
-        {{.communicationStatus = 0x88}, 8, "travel\": A request reached the actuator garbled"},
+        {{.responseCode = ResponseCode::WriteProtected}, kAll, "The device is write-protected"},
+        {{.responseCode = ResponseCode::NotImplemented}, kAll, "The actuator refuses, for a reason"},
+        {{.responseCode = ResponseCode::Busy}, 19, "The actuator is still busy"},
+        {{.communicationStatus = 0x88}, 8, "A request reached the actuator garbled"},
     };
     for (const auto& [misbehaviour, exchanges, told] : cases) {
         SCOPED_TRACE(told);
@@ -70,7 +70,8 @@ TEST_F(ActuatorSession, ARefusedSettingFailsTheDownloadAndTheUserHearsWhy) {
         actuator->TakeCommands();
         EXPECT_FALSE(session->Download());
         EXPECT_EQ(actuator->TakeCommands().size(), exchanges);
-        EXPECT_THAT(TakeOutput(), HasSubstr(told));
+        EXPECT_THAT(TakeOutput(),
+                    MatchesRegex(".*" + std::string(told) + ".+ concerns \"Partial stroke travel\"\\..*"));
         EXPECT_NE(frame.GetDataSetState(), DataSetState::AllDataLoaded);
     }
 }
@@ -88,15 +89,16 @@ TEST_F(ActuatorSession, ADownloadTellsAtItsEndWhatTheActuatorLacks) {
     EXPECT_THAT(
         TakeOutput(),
         IsToldOnce("Writing the actuator's settings: " + failed +
-                   "\"Function of auxiliary 2\", (\"[^\"]+\", ){20}\"Slow closing to\": The device is "
-                   "write-protected and accepts no changes."));
+                   "The device is write-protected and accepts no changes. This concerns \"Function of "
+                   "auxiliary 2\", (\"[^\"]+\", ){20}\"Slow closing to\"."));
 
     actuator->Behave();
     actuator->Misbehave({.command = 137, .losesConnection = true});
     EXPECT_FALSE(session->Download());
-    EXPECT_THAT(TakeOutput(),
-                IsToldOnce(failed + "\"Travel timer\": The exchange with the actuator failed: .+ "
-                                    "\"Opening time, timer on\", .+: Not transferred."));
+    EXPECT_THAT(
+        TakeOutput(),
+        IsToldOnce(failed + "The exchange with the actuator failed: .+ concerns \"Travel timer\". The "
+                            "transfer ended too early. This concerns \"Opening time, timer on\", .+"));
 }
 
 // The rest of the settings is worth having.
@@ -116,9 +118,8 @@ TEST_F(ActuatorSession, AnUploadGoesOnWithoutWhatOnlyInforms) {
         EXPECT_TRUE(session->Upload());
         EXPECT_FALSE(DataSet().GetPrimitiveParameter(kMessage)->IsValid());
         EXPECT_THAT(TakeOutput(),
-                    IsToldOnce("(Reading the actuator's settings: )?The actuator's settings were "
-                               "read. [^\"]+ \"Message\": " +
-                               reason + ".+"));
+                    IsToldOnce("(Reading the actuator's settings: )?The actuator's settings were read. .+ " +
+                               reason + "[^\"]+ concerns \"Message\"."));
         actuator->Behave();
         EXPECT_TRUE(session->Upload());
         EXPECT_TRUE(DataSet().GetPrimitiveParameter(kMessage)->IsValid());
@@ -134,14 +135,14 @@ TEST_F(ActuatorSession, AnUploadCountsOnlyWithEverySettingThatADownloadWrites) {
         bool succeeds;
         const char* told;
     } cases[] = {
-        {{.command = 160, .data = wire::Bytes()}, false, "It sent no values"},
-        {{.command = 160, .responseCode = 33}, false, "It refuses, for a reason"},
+        {{.command = 160, .data = wire::Bytes()}, false, "The actuator sent no values"},
+        {{.command = 160, .responseCode = 33}, false, "The actuator refuses, for a reason"},
         {{.command = 160, .responseCode = 16}, false, "The device does not allow"},
-        {{.command = 159, .data = wire::Bytes()}, true, "It sent no values"},
-        {{.command = 159, .responseCode = ResponseCode::NotImplemented}, true, "It refuses, for a reason"},
-        {{.command = 159, .responseCode = 16},
+        {{.command = 159, .data = wire::Bytes()}, true, "The actuator sent no values"},
+        {{.command = 159, .responseCode = ResponseCode::NotImplemented},
          true,
-         "\"Actuator fault\" and 57 more: The device does not allow"},
+         "The actuator refuses, for a reason"},
+        {{.command = 159, .responseCode = 16}, true, "The device does not allow"},
     };
     Enter(kBreakoutTorque, u"55");
     Apply();
@@ -171,7 +172,7 @@ TEST_F(ActuatorSession, ARequestedCommandSucceedsOnlyWhenItWasCarriedOut) {
         {u"155", u"0", Misbehaviour(), "done", ""},
         {u"155", u"0", {.responseCode = ResponseCode::WriteProtected}, "not done", "write-protected"},
         {u"155", u"0", {.responseCode = ResponseCode::Busy}, "not done", "still busy"},
-        {u"155", u"0", {.responseCode = ResponseCode::NotImplemented}, "not done", "It refuses"},
+        {u"155", u"0", {.responseCode = ResponseCode::NotImplemented}, "not done", "The actuator refuses"},
         {u"155", u"0", {.communicationStatus = 0x88}, "not done", "garbled"},
         {u"155", u"7", Misbehaviour(), "551", ""},
         {u"200", u"0", Misbehaviour(), "551", ""},

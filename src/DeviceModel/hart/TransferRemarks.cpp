@@ -29,10 +29,8 @@ std::u16string CTransferRemarks::GetText(uint32_t namedValues) const {
     for (const Remark& remark : remarks_) {
         const std::u16string names = NameParameters(remark.values, namedValues);
         text += text.empty() ? u"" : u"\n";
-        text += names.empty()
-                    ? remark.reason
-                    : text::Format(GetLanguageText(u"HART_COMMUNICATION_SERVICE_RESPONSE_CODE_MESSAGE"),
-                                   names, remark.reason);
+        text += names.empty() ? remark.reason
+                              : text::Format(GetLanguageText(u"TRANSFER_REMARK"), remark.reason, names);
     }
     return text;
 }

@@ -52,7 +52,7 @@ void CDownloadService::Undo(bool) {
             missing.push_back(value);
     }
     if (missing.empty()) return;
-    GetRemarks().Add(CTransferRemarks::Origin::Line, GetLanguageText(u"VALUE_NOT_TRANSFERRED"), missing);
+    GetRemarks().Add(CTransferRemarks::Origin::Line, GetLanguageText(u"TRANSFER_ENDED_EARLY"), missing);
 }
 
 bool CDownloadService::HandleUnappliedData() {

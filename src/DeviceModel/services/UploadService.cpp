@@ -80,7 +80,7 @@ void CUploadService::RequireDownloadedValues() {
         return GetRemarks().IsAbout([&](int32_t id) { return id == value->GetId(); });
     });
     if (!missing.empty())
-        GetRemarks().Add(CTransferRemarks::Origin::Line, GetLanguageText(u"VALUE_NOT_TRANSFERRED"), missing);
+        GetRemarks().Add(CTransferRemarks::Origin::Line, GetLanguageText(u"TRANSFER_ENDED_EARLY"), missing);
     throw CBaseException(u"CUploadService::RequireDownloadedValues", u"The device didn't send all settings",
                          all);
 }
