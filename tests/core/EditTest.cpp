@@ -291,8 +291,14 @@ TEST_F(EditThreads, OnlyWhatTheUserHasEnteredIsAnEdit) {
 
 TEST_F(EditThreads, AfterATransferTheOnlineValuesAreKnown) {
     ScriptedControl& online = Open(kOnlineFunction);
+    constexpr int32_t kMessage = 205;  // the reply to command 12
     ASSERT_TRUE(site->Upload());
     EXPECT_THAT(text::ToUtf8(online.Describe(Setting::Tag)), HasSubstr("available=\"1\""));
+    EXPECT_THAT(text::ToUtf8(online.Describe(kMessage)), HasSubstr("available=\"1\""));
+    bench.actuator->Misbehave({.command = 12, .responseCode = 16});
+    ASSERT_TRUE(site->Upload());
+    EXPECT_THAT(text::ToUtf8(online.Describe(Setting::Tag)), HasSubstr("available=\"1\""));
+    EXPECT_THAT(text::ToUtf8(online.Describe(kMessage)), HasSubstr("available=\"0\""));
 }
 
 TEST_F(EditThreads, PrintingAsksOnlyTheActuatorItself) {
