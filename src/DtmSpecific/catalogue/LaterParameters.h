@@ -8,7 +8,13 @@
 //   4. Let an upload read it and, if it is a setting, a download write it (TransferLists.h).
 //   5. Show it in a menu (menus/ActuatorMenus.h).
 //
-// ./test names what is missing.
+// ./test names what is missing. Two things it can't know:
+//
+//   - A reply that is shorter than its command's data says is refused. So a value that makes a reply longer
+//     shuts out the actuators with older firmware, with all other values of that command. Where there are
+//     any, it needs a command of its own.
+//   - The DTM works with one device revision. When the actuator's changes, so do Identity.h, the identity in
+//     data/XML/DTMInfo.xml, by which frames find the DTM, and the one in src/frame/SimulatedActuator.cpp.
 #pragma once
 
 #include "DtmSpecific/catalogue/ParameterRow.h"

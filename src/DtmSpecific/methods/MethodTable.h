@@ -1,4 +1,15 @@
-// All device methods of the actuator. The user interfaces know them by their names.
+// All device methods of the actuator. The user interfaces know them by their names. To add a procedure:
+//
+//   1. Write its body beside those that it resembles, in the words of ActuatorMethod.h, and declare it in
+//      Procedures.h. It first asks for the control loop to be set to manual and adds ReturnToNormal.
+//   2. Whatever it begins in the actuator has to end with it, however that comes about: before the command
+//      goes out, add an abort method that undoes it. LoopProcedures.cpp shows how.
+//   3. Give it a row at the end of this table, with the next id, and write its texts into
+//      data/NLS/Language.xml.
+//   4. Commands that carry data need a row in commands/HartCommands.h, which also lists what the actuator may
+//      answer. Teach the simulated actuator the same (src/frame/SimulatedActuator.cpp).
+//   5. Let people start it: src/run/Procedures.h is the list of `./run --method`.
+//   6. Hold its conversation in tests/run/MethodsTest.cpp, which then also cancels it at every moment.
 #pragma once
 
 #include "DtmSpecific/methods/ActuatorMethod.h"
