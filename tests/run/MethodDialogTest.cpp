@@ -50,8 +50,10 @@ TEST_F(MethodDialogThreads, AnswersAMethodPageByPage) {
 TEST_F(MethodDialogThreads, TheActuatorGetsItsLoopCurrentBackWhenTheProgramEndsInTheMiddle) {
     IOperations& operations = *session->GetModel().GetOperations();
     Threading::CEvent isFixed(true, false);
+    bool isThere = true;
     const MethodDialog dialog(frame, operations, [&](const MethodPage& page) -> std::optional<MethodAnswer> {
-        if (!page.text.starts_with(u"The loop current is 4")) return MethodAnswer{u"ok"};
+        isThere = isThere && !page.text.starts_with(u"The loop current is 4");
+        if (isThere) return MethodAnswer{u"ok"};
         isFixed.Set();
         return std::nullopt;
     });
