@@ -260,7 +260,11 @@ TEST_F(Methods, AFixedCurrentIsReleasedWhateverWentWrong) {
             choices.pop_front();
             return page.Interpret(choice);
         });
-        EXPECT_THAT(heard + TakeOutput(), HasSubstr(test.told));
+        const std::string told = TakeOutput();
+        EXPECT_THAT(heard + told, HasSubstr(test.told));
+        // Once for what the user has sent, and once for all that was tried to release it.
+        const std::string lost = Say(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC") + " ";
+        EXPECT_THAT(told, testing::Not(HasSubstr(lost + lost + lost)));
         std::vector<uint8_t> commands = actuator->TakeCommands();
         std::erase_if(commands, [](uint8_t command) { return command != kFixCurrent; });
         EXPECT_EQ(commands, test.commands);

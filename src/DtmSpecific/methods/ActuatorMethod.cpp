@@ -158,8 +158,10 @@ StatusBytes CActuatorMethod::SendCurrentLevel() {
         level = At(LoopCurrent).GetValueWrapper()->GetFloat();
     }
     GetLibrary().AssignValue(FixedCurrentLevel, level);
+    CCommandIdentifier command(FixLoopCurrent, 0);
+    command.isUnasked = level == 0;  // a release is tried again by itself
     StatusBytes status{};
-    GetLibrary().Send({FixLoopCurrent, 0}, status);
+    GetLibrary().Send(command, status);
     return status;
 }
 
