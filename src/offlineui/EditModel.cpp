@@ -113,7 +113,7 @@ bool CEditModel::ApplyChanges() {
 
 bool CEditModel::HandleAction(const CActionEvent& event) {
     if (event.actionId == Commands::Cancel) {
-        DiscardChanges();
+        if (hasOwnChanges_) DiscardChanges();
     } else if (methods_.IsMethodRunning()) {
         dtm_.ShowMessage(kInformation, GetText(u"OFFLINEUI_MSGBOX_TITLE"),
                          GetText(event.actionId == Commands::Ok ? u"OFFLINEUI_CANNOT_APPLY_CLOSE_UI"
@@ -132,7 +132,7 @@ bool CEditModel::CanClose() {
                          GetText(u"OFFLINEUI_CANNOT_CLOSE_UI"));
         return false;
     }
-    if (isClosingConfirmed_ || !dtm_.HasParameterAccess()) return true;
+    if (isClosingConfirmed_ || !hasOwnChanges_) return true;
     const Answer answer = IsModified() ? AskWhetherToApply() : Answer::No;
     if (answer == Answer::Cancel) return false;
     if (answer == Answer::Yes) return ApplyChanges();

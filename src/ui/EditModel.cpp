@@ -125,6 +125,7 @@ bool CEditModelBase::SetValue(CValueEvent& event) {
     if (!isTaken) event.message = controller_.GetTextResource().GetUiText(UiTexts::UnknownValidationError);
     if (event.failed) return true;
     isClosingConfirmed_ = false;
+    hasOwnChanges_ |= !event.applyImmediately;
     OnValueSet(event);
     RefreshActiveView();
     return true;
@@ -134,10 +135,17 @@ bool CEditModelBase::SetValue(CValueEvent& event) {
 
 bool CEditModelBase::ApplyChanges() {
     // One who has become an observer may still be asked about earlier entries.
-    if (!IsObserver() && LogErrors({}, u"CEditModel::ApplyChanges", [&] { dtm_.Manage(EditCode::Apply); }))
+    if (!IsObserver() && LogErrors({}, u"CEditModel::ApplyChanges", [&] { dtm_.Manage(EditCode::Apply); })) {
+        hasOwnChanges_ = false;
         return true;
+    }
     controller_.GetStatusArea().SetText(GetText(u"applyModifiedParameters_failed"));
     return false;
+}
+
+void CEditModelBase::DiscardChanges() {
+    dtm_.Manage(EditCode::Discard);
+    hasOwnChanges_ = false;
 }
 
 void CEditModelBase::RequestClose() {

@@ -52,7 +52,7 @@ class CEditModelBase : public IUIEditModel, protected IUIEventCallback {
     }
     void SetupAreas(EditSource source);  // what surrounds the pages, in the DTM's language
     void EnableOkAndApply(bool enable);  // never for an observer
-    void DiscardChanges() { dtm_.Manage(EditCode::Discard); }
+    void DiscardChanges();
     // The whole layout and the active view's, anew where they differ from what stands; the other views go.
     // While a method has the window it is done afterwards.
     void ReloadUserInterface();
@@ -73,8 +73,9 @@ class CEditModelBase : public IUIEditModel, protected IUIEventCallback {
     CUIController& controller_;
     CDtmServices& dtm_;
     CMethodProxy methods_{controller_, dtm_};
-    bool isReloading_ = false;  // the tree and its views are being built: nobody is asked about leaving one
-    bool isApplying_ = false;   // what the user has changed is being written
+    bool isReloading_ = false;    // the tree and its views are being built: nobody is asked about leaving one
+    bool isApplying_ = false;     // what the user has changed is being written
+    bool hasOwnChanges_ = false;  // entered here; the DTM may have some of another user interface, too
     bool isClosingConfirmed_ = false;  // by OK or Cancel
     std::deque<int32_t> viewHistory_;  // most recent first
 

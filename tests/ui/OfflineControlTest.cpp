@@ -75,6 +75,25 @@ TEST_F(OfflineControl, MarksOnlyWhatIsStillAnEdit) {
     EXPECT_EQ(questions, 0);
 }
 
+TEST_F(OfflineControl, KeepsItsChangesWhenAnotherOneIsClosed) {
+    Enter(u"Closing torque", u"65");
+    for (const bool isCancelled : {false, true}) {
+        Open(kOfflineFunction);
+        ChoosePage(u"Torque");
+        if (isCancelled)
+            user.Click(FindText(u"Cancel"));
+        else
+            EXPECT_TRUE(site->CloseControl(std::u16string(site->GetControls().back().invokeId)));
+        Settle();
+        ASSERT_EQ(site->GetControls().size(), 1u);
+    }
+    EXPECT_FALSE(site->HasEvent("UserDialog"));
+    user.Click(FindText(u"OK"));
+    Settle();
+    EXPECT_TRUE(site->Download());
+    EXPECT_EQ(ReadClosingTorque(), 65);
+}
+
 TEST_F(OfflineControl, ClosesWhenItsDtmHasGone) {
     site->onUserDialog = [](std::u16string_view) { return u"buttonCancel"; };
     Enter(u"Closing torque", u"65");
