@@ -74,11 +74,9 @@ void CEditModel::ResumeAfterChecks(bool isOutdated) {
         return;
     }
     controller_.HideToolbar(false);
-    if (isOutdated)
-        ReloadUserInterface();
-    else
-        RefreshActiveView(true);
-    controller_.RefreshViewState();
+    if (isOutdated) ReloadUserInterface();
+    RefreshActiveView(true);
+    RefreshMarks();
 }
 
 // ---- the DTM

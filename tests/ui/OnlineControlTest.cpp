@@ -321,6 +321,20 @@ TEST_F(OnlineControl, LosesNoKeyWhileTheValveMoves) {
     SetTimerClock(SystemClock());
 }
 
+TEST_F(OnlineControl, AsksAgainAfterATransferForWhatTheActuatorHasntTold) {
+    EXPECT_TRUE(site->CloseControls());
+    bench.channel->EndConnections();
+    bench.actuator->Misbehave({.command = 13, .responseCode = ResponseCode::NotImplemented});
+    Open(kOnlineFunction);
+    ChoosePage(u"Identification");
+    EXPECT_NE(Read(u"HART tag"), u"V-101");
+    bench.actuator->Behave();
+    EXPECT_TRUE(site->Download());
+    Settle();
+    EXPECT_EQ(Read(u"HART tag"), u"V-101");
+    EXPECT_FALSE(As<window::Edit>(FindValue(u"HART tag"))->IsReadOnly());
+}
+
 TEST_F(OnlineControl, ShowsWhatIsKnownUntilThereIsAConnection) {
     EXPECT_TRUE(site->CloseControls());
     EXPECT_TRUE(site->ReleaseCommunication());

@@ -138,8 +138,8 @@ bool CNavigationArea::SelectView(int32_t viewId) {
 
 void CNavigationArea::SelectFirst() {
     const auto tree = As<TreeView>(*this);
-    const auto edited =
-        std::ranges::find_if(entries_, [](const auto& entry) { return entry.second.hasEdits; });
+    const auto edited = std::ranges::find_if(
+        entries_, [&](const auto& entry) { return GetOwnState(entry.second) == ControlState::Modified; });
     if (edited != entries_.end())
         tree->Select(edited->first);
     else if (!tree->GetRoots().empty())
