@@ -1,6 +1,8 @@
+#include <fcntl.h>
 #include <sys/ioctl.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <iostream>
 
 #include "frame/window/FrameWindow.h"
@@ -10,6 +12,15 @@
 #include "screen/QtScreen.h"
 
 namespace {
+
+// Whoever can't write hears of it, whatever the shell has handed over. The number of a closed output would
+// otherwise go to the next file that is opened, and a closed pipe would end the program in the middle of a
+// procedure.
+void PrepareOutputs() {
+    for (const int output : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
+        if (fcntl(output, F_GETFD) == -1) open("/dev/null", O_RDONLY);  // takes the lowest free number
+    std::signal(SIGPIPE, SIG_IGN);
+}
 
 size_t GetTerminalColumns() {
     winsize size{};
@@ -32,6 +43,7 @@ bool RunWindow() {
 }  // namespace
 
 int main(int count, char** arguments) {
+    PrepareOutputs();
     ProgramOptions options;
     const bool isInTerminal = count > 1;   // every option asks for something that happens there
     std::optional<std::u16string> method;  // without a name: which there are
@@ -66,7 +78,7 @@ int main(int count, char** arguments) {
         succeeded = PrintMethods(console);
     else
         succeeded = RunMethod(*method, options, console, answers);
-    if (!std::cout.flush()) {
+    if (!std::cout.flush() || !std::cerr) {
         std::cerr << "Not all of the output could be written.\n";
         succeeded = false;
     }
