@@ -211,7 +211,7 @@ SimulatedActuator::Reply SimulatedActuator::Execute(uint8_t command, const Bytes
         if (IsWarning(wrong.responseCode.value_or(0))) reply = CarryOut(command, data);
         if (wrong.responseCode) reply.code = *wrong.responseCode;
         reply.deviceStatus = deviceStatus_;
-        if (std::ranges::any_of(memory_.at(48), std::identity()))
+        if (!alarms_.empty() || std::ranges::any_of(memory_.at(48), std::identity()))
             reply.deviceStatus |= DeviceStatus::MoreStatusAvailable;
     }
     reply.deviceStatus |= wrong.deviceStatus;

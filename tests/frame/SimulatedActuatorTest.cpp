@@ -159,12 +159,14 @@ TEST_F(Actuator, ReportsAlarmsAndStandsStillWhileTheMotorCannotRun) {
         const Bytes reported = Read(159);
         EXPECT_EQ(reported[0], c.stopsMotor ? 0x20 : 0x31);
         EXPECT_EQ(reported[c.at], c.bits);
+        EXPECT_EQ(actuator_.Execute(0).deviceStatus, DeviceStatus::MoreStatusAvailable);
         actuator_.Open();
         clock_.Sleep(1000);
         EXPECT_EQ(actuator_.GetPosition() > 50, !c.stopsMotor);
         actuator_.SetAlarm(c.alarm, false);
         EXPECT_EQ(Read(159)[0] & 0x20, 0);
         EXPECT_EQ(Read(159)[c.at], 0);
+        EXPECT_EQ(actuator_.Execute(0).deviceStatus, 0);
     }
 }
 
