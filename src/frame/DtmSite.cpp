@@ -160,6 +160,12 @@ bool DtmSite::Download(uint32_t patience) {
     return Transfer(&IDtmOnlineParameter::DownloadRequest, "OnDownloadFinished", patience);
 }
 
+bool DtmSite::HasNewDataSet() {
+    _bstr_t parameters;
+    dtm_.As<IDtmParameter>()->GetParameters(_bstr_t().GetBSTR(), parameters.GetAddress());
+    return FindText(LoadDocument(parameters.view()), u"//FDT/@fdt:dataSetState") == u"default";
+}
+
 std::u16string DtmSite::Print(int32_t functionId) {
     _bstr_t document;
     dtm_.As<IDtmDocumentation>()->GetDocumentation(MakeFunctionCall(functionId).GetBSTR(),

@@ -65,6 +65,7 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     // Each waits for the end.
     bool Upload(uint32_t patience = kPatience);
     bool Download(uint32_t patience = kPatience);
+    bool HasNewDataSet();  // nothing but defaults
     std::u16string Print(int32_t functionId);
     static int32_t GetFunctionId(std::u16string_view functionCall);
     std::vector<DtmFunction> GetFunctions();  // that a user may see

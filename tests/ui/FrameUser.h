@@ -5,7 +5,7 @@
 #include "support/TemporaryFolder.h"
 #include "ui/Engineer.h"
 
-inline constexpr int32_t kCancel = 5, kYes = 6, kNo = 7;  // answers
+inline constexpr int32_t kOk = 4, kCancel = 5, kYes = 6, kNo = 7;  // answers
 
 class FrameUser : public Engineer {
   protected:
@@ -29,9 +29,15 @@ class FrameUser : public Engineer {
                                               bench.channel);
         Settle();
     }
+    void AnswerNext(int32_t answer) {
+        user.Then([=, this] {
+            asked = user.GetQuestion().value_or(Question());
+            user.Answer(answer);
+        });
+    }
     void CloseFrame(int32_t answer) {
         user.Close(*frame);
-        user.Then([=, this] { user.Answer(answer); });
+        AnswerNext(answer);
         Settle();
     }
     void Press(std::u16string_view button) {
@@ -49,18 +55,28 @@ class FrameUser : public Engineer {
             user.Choose(found->id);
         });
     }
-    void Choose(std::u16string_view menu, std::u16string_view item, int32_t answer = 0) {
+    // The answers are for the questions that follow.
+    void Choose(std::u16string_view menu, std::u16string_view item, std::same_as<int32_t> auto... answers) {
         user.Click(FindText(menu));
         PickItem(item);
-        if (answer != 0) user.Then([=, this] { user.Answer(answer); });
+        (AnswerNext(answers), ...);
         Settle();
     }
-    // The latest one ends so.
+    void CancelTransfer() {
+        user.Click(Find([](const window::Window& one) {  // the settings have such a button, too
+            return one.GetText() == u"Cancel" &&
+                   As<window::Window>(GetChildren(GetParent(one.GetHandle())).back())->GetClass() ==
+                       u"SysTreeView32";
+        }));
+        Settle();
+    }
+    // One of the lines ends so.
     bool IsReported(std::u16string_view text) {
         return Find([&](const window::Window& one) {
                    const auto* const list = dynamic_cast<const window::TreeView*>(&one);
-                   return list && !list->GetRoots().empty() &&
-                          list->GetItem(list->GetRoots().front())->text.ends_with(text);
+                   return list && std::ranges::any_of(list->GetRoots(), [&](window::HTREEITEM line) {
+                              return list->GetItem(line)->text.ends_with(text);
+                          });
                }) != HWND::None;
     }
     std::string ReadPrintout() {
@@ -76,4 +92,5 @@ class FrameUser : public Engineer {
 
     const TemporaryFolder folder;
     std::unique_ptr<FrameWindow> frame;
+    Question asked;  // the last one that was answered so
 };

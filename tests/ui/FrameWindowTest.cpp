@@ -3,7 +3,12 @@
 #include <chrono>
 #include <random>
 
+#include "platform/window/Desktop.h"
+#include "platform/window/PlainScreen.h"
+
 namespace {
+
+using testing::HasSubstr;
 
 TEST_F(FrameUser, ChangesATorqueInTheActuatorAndSeesItsAlarms) {
     ChoosePage(u"Torque");
@@ -18,24 +23,48 @@ TEST_F(FrameUser, ChangesATorqueInTheActuatorAndSeesItsAlarms) {
     EXPECT_EQ(Read(u"Motor overheated"), u"No");
 }
 
+TEST_F(FrameUser, ReplacesTheActuatorsSettingsOnlyOnPurposeAndNotByHalves) {
+    Choose(u"Data set ▾", u"Download", kCancel);
+    EXPECT_THAT(text::ToUtf8(asked.text), testing::AllOf(HasSubstr("FV-101"), HasSubstr("defaults")));
+    EXPECT_EQ(asked.defaultButton, 4) << "Cancel";
+    EXPECT_EQ(ReadClosingTorque(), 55);
+
+    for (const std::u16string_view line : {u"At real speed", u"Silent"}) {
+        Press(line);
+        Choose(u"Data set ▾", u"Download", kOk);
+        CloseFrame(kOk);
+        EXPECT_THAT(text::ToUtf8(asked.text), HasSubstr("still running"));
+        ASSERT_NE(HWND(*frame), HWND::None);
+        asked = {};
+        Choose(u"Actuator ▾", u"Disconnect", kOk);
+        EXPECT_THAT(text::ToUtf8(asked.text), HasSubstr("still running"));
+        CancelTransfer();
+        EXPECT_TRUE(IsReported(u"may have part of the new settings"));
+        Press(u"Quick");
+    }
+}
+
+TEST_F(FrameUser, ShowsWhatAMeterInTheLoopReads) {
+    bench.actuator->TurnTo(50);
+    EXPECT_TRUE(WaitUntil([&] { return FindText(u"Meter in the loop: 11.98 mA") != HWND::None; }));
+}
+
 TEST_F(FrameUser, CancelsAnUploadAndFindsWhatWasSavedAgain) {
     Press(u"At real speed");
     Choose(u"Data set ▾", u"Upload");
-    const HWND progress = FindText(u"Reading the actuator's settings");
-    user.Click(
-        Find(GetParent(progress), [](const window::Window& one) { return one.GetText() == u"Cancel"; }));
+    CancelTransfer();
     EXPECT_TRUE(WaitUntil([&] { return IsReported(u"Upload cancelled"); }));
     Press(u"Quick");
 
     EXPECT_EQ(ReadClosingTorqueOfDataSet(), u"40");
     Enter(u"Closing torque", u"60");
-    Choose(u"Data set ▾", u"Download", kCancel);  // the changes would be lost
+    Choose(u"Data set ▾", u"Download", kOk, kCancel);  // the changes would be lost
     EXPECT_TRUE(IsReported(u"Download didn't begin"));
     Press(u"Apply");
     user.Press('S', {.control = true});
     user.Press('P', {.control = true});
     Settle();
-    EXPECT_THAT(ReadPrintout(), testing::HasSubstr("Closing torque<td>60 %"));
+    EXPECT_THAT(ReadPrintout(), HasSubstr("Closing torque<td>60 %"));
     Choose(u"Data set ▾", u"Upload");
     EXPECT_TRUE(WaitUntil([&] { return IsReported(u"Upload finished"); }));
     EXPECT_TRUE(WaitUntil([&] { return Read(u"Closing torque") == u"55"; }));

@@ -53,10 +53,11 @@ void ActuatorPanel::Open(HWND parent) {
     AddHeading(u"Simulated actuator", y);
     position_ = add(u"STATIC", {kMargin, y += kRow, kInside, 18}, 0);
     bar_ = add(u"msctls_progress32", {kMargin, y += 20, kInside, 8}, PBS_SMOOTH);
+    meter_ = add(u"STATIC", {kMargin, y += 16, kInside, 18}, 0);
     constexpr int32_t kGap = 6;
     constexpr int32_t kButtonWidth = (kInside - 2 * kGap) / 3;
     int32_t x = kMargin;
-    y += 18;
+    y += 26;
     for (const ValveButton& button : kValveButtons) {
         add(u"BUTTON", {x, y, kButtonWidth, 26}, BS_PUSHBUTTON | WS_TABSTOP, button.id, button.label);
         x += kButtonWidth + kGap;
@@ -76,7 +77,7 @@ void ActuatorPanel::Open(HWND parent) {
     As<window::Button>(GetDlgItem(*this, FirstLine))->SetCheck(true);
 
     channel_->GiveUpAfter(kPatienceOfLine);
-    ShowPosition();
+    ShowValve();
     SetTimer(*this, 1, kBetweenLooks);
 }
 
@@ -87,17 +88,18 @@ void ActuatorPanel::AddHeading(std::u16string_view text, int32_t y) {
 }
 
 bool ActuatorPanel::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM, LRESULT&) {
-    if (message == WM_TIMER) ShowPosition();
+    if (message == WM_TIMER) ShowValve();
     if (message == WM_COMMAND) OnClick(LOWORD(wParam));
     return message == WM_TIMER || message == WM_COMMAND;
 }
 
-void ActuatorPanel::ShowPosition() {
+void ActuatorPanel::ShowValve() {
     const auto percent = static_cast<int32_t>(std::lround(actuator_->GetPosition()));
     SetWindowText(position_, percent == 0     ? u"The valve is closed"
                              : percent == 100 ? u"The valve is open"
                                               : text::Format(u"The valve is %d % open", percent));
     As<window::ProgressBar>(bar_)->SetPosition(percent);
+    SetWindowText(meter_, text::Format(u"Meter in the loop: %.2f mA", actuator_->ReadMeter()));
 }
 
 void ActuatorPanel::OnClick(uint32_t id) {

@@ -21,11 +21,12 @@ class ActuatorPanel final : public CWindowImpl {
   private:
     void AddHeading(std::u16string_view text, int32_t y);
     void OnClick(uint32_t id);
-    void ShowPosition();
+    void ShowValve();
     void SetLine(uint32_t choice);
 
     const std::shared_ptr<SimulatedActuator> actuator_;
     const com_ptr<SimulatedChannel> channel_;
     HWND position_ = HWND::None;
     HWND bar_ = HWND::None;
+    HWND meter_ = HWND::None;
 };

@@ -58,8 +58,9 @@ constexpr PurposeLabel kPurposes[] = {
     {kOfflinePurpose, u"Offline settings"},
 };
 
-constexpr int32_t kYesNoCancel = 5;
-constexpr int32_t kAnswerCancel = 5, kAnswerNo = 7;
+constexpr int32_t kOkCancel = 2, kYesNoCancel = 5;
+constexpr int32_t kDefaultCancel = 4, kDefaultYes = 5;
+constexpr int32_t kAnswerOk = 4, kAnswerCancel = 5, kAnswerNo = 7;
 
 std::u16string ToUserPath(std::u16string_view path) {
     return text::FromUtf8(files::ToNative(path));
@@ -282,13 +283,16 @@ void FrameWindow::Choose(uint32_t id) {
         case DataSetMenu:
             return OpenMenu(dataSetMenu_, GetDataSetMenu());
         case ConnectLine:
-            return Connect();
+            if (!IsTransferring()) Connect();
+            return;
         case DisconnectLine:
-            return Disconnect();
+            if (!IsTransferring()) Disconnect();
+            return;
         case UploadDataSet:
-            return Transfer(&IDtmOnlineParameter::UploadRequest, u"Upload");
+            return Transfer(Direction::Upload);
         case DownloadDataSet:
-            return Transfer(&IDtmOnlineParameter::DownloadRequest, u"Download");
+            if (MayOverwrite()) Transfer(Direction::Download);
+            return;
         case SaveDataSet:
             Save();
             return;
@@ -343,6 +347,7 @@ bool FrameWindow::StartDtm(const std::u16string& dataSetPath) {
 
 bool FrameWindow::MayLeave() {
     if (!site_->GetDtm()) return true;
+    if (IsTransferring()) return false;
     while (!site_->GetControls().empty()) {
         const std::u16string invokeId = site_->GetControls().back().invokeId;
         As<TabControl>(tabs_)->SetCurSel(static_cast<int32_t>(site_->GetControls().size()) - 1);
@@ -354,7 +359,7 @@ bool FrameWindow::MayLeave() {
                                                .title = project_.GetSystemTag(),
                                                .text = u"The data set has changed. Do you want to save it?",
                                                .buttons = kYesNoCancel,
-                                               .defaultButton = 5});
+                                               .defaultButton = kDefaultYes});
         if (answer == kAnswerCancel || (answer != kAnswerNo && !Save())) return false;
     }
     return true;
@@ -362,7 +367,6 @@ bool FrameWindow::MayLeave() {
 
 void FrameWindow::Release() {
     if (!site_->GetDtm()) return;
-    Cancel();
     if (hasLine_) Disconnect();
     if (!site_->ReleaseDtm()) site_->DropDtm();
     LetGo();
@@ -382,7 +386,8 @@ void FrameWindow::Hear(const DtmEvent& event) {
     if (event.name == "OnProgress") {
         // Several parts of a transfer have a progress of their own.
         if (event.value >= 0)
-            status_.ShowProgress(event.text.empty() && transfer_ ? transfer_->name : event.text, event.value);
+            status_.ShowProgress(event.text.empty() && transfer_ ? transfer_->GetName() : event.text,
+                                 event.value);
         else if (!transfer_)
             status_.HideProgress();
     } else if (event.name == "OnErrorMessage") {
@@ -440,20 +445,45 @@ void FrameWindow::OpenFunction(int32_t id) {
         status_.Report(labels_[id] + u" can't be opened now");
 }
 
-void FrameWindow::Transfer(DtmSite::TransferRequest request, std::u16string_view name) {
+// The user hears of it: what cuts a download off leaves the actuator with a mixture of settings.
+bool FrameWindow::IsTransferring() {
+    if (!transfer_) return false;
+    AskUser(*this, {.kind = 0,
+                    .title = project_.GetSystemTag(),
+                    .text = transfer_->GetName() + u" is still running. Let it end, or cancel it first."});
+    return true;
+}
+
+bool FrameWindow::MayOverwrite() {
+    std::u16string text = u"The settings in the actuator " + project_.GetSystemTag() +
+                          u" will be replaced by those of the data set.";
+    if (site_->HasNewDataSet()) text += u"\nThis data set is new: it has nothing but defaults.";
+    return AskUser(*this, {.kind = 0,
+                           .title = u"Download to the actuator",
+                           .text = text,
+                           .buttons = kOkCancel,
+                           .defaultButton = kDefaultCancel}) == kAnswerOk;
+}
+
+void FrameWindow::Transfer(Direction direction) {
     if (transfer_) return;
-    transfer_ = {text::Format(u"transfer of the frame %d", ++lastTransfer_), std::u16string(name)};
-    status_.ShowProgress(name, 0);
+    transfer_ = {text::Format(u"transfer of the frame %d", ++lastTransfer_), direction};
+    status_.ShowProgress(transfer_->GetName(), 0);
     status_.AllowCancel(true);
+    const auto request = direction == Direction::Upload ? &IDtmOnlineParameter::UploadRequest
+                                                        : &IDtmOnlineParameter::DownloadRequest;
     if (!site_->Request(request, transfer_->invokeId)) EndTransfer(u" didn't begin");
 }
 
 void FrameWindow::Cancel() {
-    if (transfer_ && site_->Cancel(transfer_->invokeId)) EndTransfer(u" cancelled");
+    if (!transfer_ || !site_->Cancel(transfer_->invokeId)) return;
+    EndTransfer(transfer_->direction == Direction::Upload
+                    ? u" cancelled"
+                    : u" cancelled. The actuator may have part of the new settings");
 }
 
 void FrameWindow::EndTransfer(std::u16string_view how) {
-    status_.Report(transfer_->name + std::u16string(how));
+    status_.Report(transfer_->GetName() + std::u16string(how));
     status_.HideProgress();
     status_.AllowCancel(false);
     transfer_.reset();

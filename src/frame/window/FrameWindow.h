@@ -59,7 +59,10 @@ class FrameWindow final : public CWindowImpl {
     int32_t FindDocument(int32_t functionId) const;  // its tab; -1: it isn't open
     void Connect();
     void Disconnect();
-    void Transfer(DtmSite::TransferRequest request, std::u16string_view name);
+    enum class Direction { Upload, Download };
+    bool IsTransferring();
+    bool MayOverwrite();  // the settings in the actuator
+    void Transfer(Direction direction);
     void Cancel();
     void EndTransfer(std::u16string_view how);
     void Print(int32_t functionId);
@@ -80,7 +83,8 @@ class FrameWindow final : public CWindowImpl {
     bool isOnline_ = false;
     struct RunningTransfer {
         std::u16string invokeId;
-        std::u16string name;
+        Direction direction;
+        std::u16string GetName() const { return direction == Direction::Upload ? u"Upload" : u"Download"; }
     };
     std::optional<RunningTransfer> transfer_;
     int32_t lastTransfer_ = 0;
