@@ -9,6 +9,10 @@
 #include "foundation/StringUtilities.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
+#include "platform/files/Files.h"
+#include "platform/text/Format.h"
+#include "platform/text/Text.h"
+#include "platform/window/Windows.h"
 
 namespace {
 
@@ -249,11 +253,20 @@ bool CDTMCore::Callback_SetItem(std::u16string_view key, const _variant_t& value
         if (IDocumentationService* const service = model_.GetDocumentationService())
             service->RequestPrinting(functionId);
     } else if (key == u"ShowHelp") {
-        return !Frame().IsPrivateDialogEnabled();  // there is no window that could show it
+        return !Frame().IsPrivateDialogEnabled() || ShowHelp(ToNumber(value) & 0xFFFF);
     } else {
         throw CBaseException(u"CDTMCore::Callback_SetItem", ErrorCode::ItemNotFound, std::u16string(key));
     }
     return true;
+}
+
+// Nobody looks for a page by himself that he doesn't know of: whoever has no browser hears where it lies.
+bool CDTMCore::ShowHelp(uint32_t topic) {
+    const std::u16string page = CombinePath(moduleFolder_, GetLanguageText(u"DTM_ONLINE_HELP"));
+    if (OpenLink(page + text::Format(u"#%u", topic))) return true;
+    Frame().SignalError(
+        text::Format(GetLanguageText(u"HELP_NOT_SHOWN"), text::FromUtf8(files::ToNative(page))));
+    return false;
 }
 
 // ---- what happens in the DTM

@@ -107,6 +107,7 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
     void OnValueChanged(int32_t parameterId, MemoryKind memoryKind) override;
     void OnRawValueSet(int32_t parameterId, MemoryKind memoryKind) override;
     std::u16string GetTagOf(MemoryKind memoryKind);
+    bool ShowHelp(uint32_t topic);
 
     // ---- communication and release: DTMCoreRelease.cpp
     bool OnSetCommunication() override;

@@ -160,6 +160,16 @@ bool DtmSite::Download(uint32_t patience) {
     return Transfer(&IDtmOnlineParameter::DownloadRequest, "OnDownloadFinished", patience);
 }
 
+void DtmSite::AllowDialogs() {
+    Agrees([&](auto* result) { return dtm_->PrivateDialogEnabled(VARIANT_TRUE, result); });
+}
+
+void DtmSite::ShowHelp() {
+    Agrees([&](auto* result) {
+        return dtm_.As<IDTMBaseServices>()->SetItem(_bstr_t(u"ShowHelp").GetBSTR(), _variant_t(0), result);
+    });
+}
+
 bool DtmSite::HasNewDataSet() {
     _bstr_t parameters;
     dtm_.As<IDtmParameter>()->GetParameters(_bstr_t().GetBSTR(), parameters.GetAddress());

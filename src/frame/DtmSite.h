@@ -56,6 +56,7 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     // One step of the above alone, at any time; false: the DTM refuses.
     bool Ask(HRESULT (IDtm::*step)(VARIANT_BOOL* result));
     void DropDtm() { dtm_ = nullptr; }
+    void AllowDialogs();  // the DTM may open windows of its own, as for its help
 
     // The end comes as an event with the invoke id. False: the DTM refuses.
     using TransferRequest = HRESULT (IDtmOnlineParameter::*)(BSTR invokeId, BSTR parameter,
@@ -65,6 +66,7 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     // Each waits for the end.
     bool Upload(uint32_t patience = kPatience);
     bool Download(uint32_t patience = kPatience);
+    void ShowHelp();
     bool HasNewDataSet();  // nothing but defaults
     std::u16string Print(int32_t functionId);
     static int32_t GetFunctionId(std::u16string_view functionCall);

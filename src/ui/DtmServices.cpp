@@ -73,6 +73,11 @@ void CDtmServices::Print() {
     Check(base_->SetItem(_bstr_t(u"PrintRequest").GetBSTR(), _variant_t(functionId), &accepted));
 }
 
+void CDtmServices::ShowHelp(uint32_t topic) {
+    VARIANT_BOOL isShown = VARIANT_FALSE;
+    Check(base_->SetItem(_bstr_t(u"ShowHelp").GetBSTR(), _variant_t(topic), &isShown));
+}
+
 std::u16string CDtmServices::GetLayout() const {
     return TextFrom(
         [&](BSTR* text) { return parameters_->GetLayoutDescription(progId_.GetBSTR(), uiKind_, text); });

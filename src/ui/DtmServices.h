@@ -28,6 +28,7 @@ class CDtmServices {
     std::u16string GetDtmInfo() const;
     std::u16string GetItem(std::u16string_view key) const;  // empty when it can't be had
     void Print();
+    void ShowHelp(uint32_t topic);
 
     std::u16string GetLayout() const;
     std::u16string GetLayoutOfView(int32_t viewId) const;

@@ -174,6 +174,11 @@ bool CFdtActiveXImpl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM lPar
         case WM_SIZE:
             controller_.PlaceWindows(GetClientRect(*this).GetSize());
             return true;
+        case WM_HELP:
+            LogErrors({}, u"CFdtActiveXImpl::ShowHelp",
+                      [&] { dtm_.ShowHelp(static_cast<uint32_t>(lParam)); });
+            result = 1;  // nobody above is asked
+            return true;
         case WM_UI_QUEUED_UPDATE:
             ProcessQueuedUpdate();
             return true;

@@ -1,8 +1,12 @@
 #include "core/Bench.h"
 #include "core/Dtm.h"
+#include "platform/window/Desktop.h"
+#include "platform/window/PlainScreen.h"
 #include "platform/xml/Dom.h"
 
 using testing::AllOf;
+using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
@@ -303,6 +307,8 @@ TEST(DtmEntries, ServeTheUserInterfaces) {
     EXPECT_EQ(set(u"MaxNumberOfWorkerQueueItems", u"30"), S_OK);
     EXPECT_EQ(set(u"MaxNumberOfWorkerQueueItems", u"many"), Hresult(0x80040226));
     EXPECT_EQ(set(u"ShowHelp", 5), S_OK);
+    const auto& links = dynamic_cast<window::PlainScreen&>(window::Desktop::OfThread().GetScreen()).links;
+    EXPECT_THAT(links, IsEmpty()) << "the frame hasn't allowed it yet";
     EXPECT_EQ(set(u"Unheard", 5), Hresult(0x8004020C));
     EXPECT_EQ(dtm.Text(&IDTMBaseServices::GetText, _bstr_t(u"NO_SUCH_KEY").GetBSTR()), "##NO_SUCH_KEY");
 
@@ -314,6 +320,9 @@ TEST(DtmEntries, ServeTheUserInterfaces) {
 
     // Only VARIANT_TRUE is true.
     EXPECT_TRUE(dtm.Agrees(&IDtm::PrivateDialogEnabled, VARIANT_TRUE));
+    EXPECT_EQ(set(u"ShowHelp", 0x10005), S_FALSE) << "nobody sees the screen";
+    EXPECT_THAT(links, ElementsAre(EndsWith("/help/en.html#5")));
+    EXPECT_THAT(text::ToUtf8(site->events.back().text), EndsWith("/help/en.html"));
     EXPECT_TRUE(dtm.Agrees(&IDtm::PrivateDialogEnabled, VARIANT_BOOL{1}));
     EXPECT_EQ(Count(site, "OnFunctionChanged"), 2u);
     EXPECT_TRUE(dtm.Agrees(&IDtm::PrepareToRelease));

@@ -44,6 +44,17 @@ TEST_F(FrameUser, ReplacesTheActuatorsSettingsOnlyOnPurposeAndNotByHalves) {
     }
 }
 
+TEST_F(FrameUser, ReadsTheHelpWhereverTheFocusIs) {
+    const auto& links = dynamic_cast<window::PlainScreen&>(window::Desktop::OfThread().GetScreen()).links;
+    user.Press(VK_F1);
+    Settle();
+    user.Press(VK_F6);
+    user.Press(VK_F1);
+    Settle();
+    Choose(u"Actuator ▾", u"Help");
+    EXPECT_THAT(links, testing::AllOf(testing::SizeIs(3), testing::Each(testing::EndsWith("/en.html#0"))));
+}
+
 TEST_F(FrameUser, ShowsWhatAMeterInTheLoopReads) {
     bench.actuator->TurnTo(50);
     EXPECT_TRUE(WaitUntil([&] { return FindText(u"Meter in the loop: 11.98 mA") != HWND::None; }));

@@ -30,6 +30,7 @@ enum Command : uint32_t {
     DownloadDataSet,
     SaveDataSet,
     PrintDataSet,
+    ShowHelp,
     FirstStored = 100,
     FirstFunction = 1000,
 };
@@ -166,6 +167,9 @@ bool FrameWindow::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM l
         case WM_COMMAND:
             Post([this, id = LOWORD(wParam)] { Choose(id); });
             return true;
+        case WM_HELP:  // no user interface of the DTM has the focus
+            Post([this] { Choose(ShowHelp); });
+            return true;
         case WM_NOTIFY:
             if (reinterpret_cast<const NMHDR*>(lParam)->code == TCN_SELCHANGE) ShowDocuments();
             return true;
@@ -255,6 +259,8 @@ std::vector<MenuItem> FrameWindow::GetActuatorMenu() {
     items.push_back({});
     items.push_back({ConnectLine, u"Connect", !isOnline_});
     items.push_back({DisconnectLine, u"Disconnect", hasLine_});
+    items.push_back({});
+    items.push_back({ShowHelp, u"Help\tF1"});
     return items;
 }
 
@@ -298,6 +304,8 @@ void FrameWindow::Choose(uint32_t id) {
             return;
         case PrintDataSet:
             return Print(FindFunction(kOfflinePurpose));
+        case ShowHelp:
+            return site_->ShowHelp();
         default:
             if (id >= FirstFunction) return OpenFunction(static_cast<int32_t>(id - FirstFunction));
             if (id >= FirstStored && id - FirstStored < storedDataSets_.size()) {
@@ -325,6 +333,7 @@ void FrameWindow::Start(const std::u16string& dataSetPath) {
     status_.Report(dataSetPath.empty() ? u"New data set" : u"Opened: " + ToUserPath(dataSetPath));
     for (const DtmFunction& function : site_->GetFunctions())
         labels_[function.id] = GetLabel(function);
+    site_->AllowDialogs();
     Connect();
     OpenFunction(FindFunction(kOnlinePurpose));
 }
