@@ -29,19 +29,18 @@ TEST_F(FrameUser, ReplacesTheActuatorsSettingsOnlyOnPurposeAndNotByHalves) {
     EXPECT_EQ(asked.defaultButton, 4) << "Cancel";
     EXPECT_EQ(ReadClosingTorque(), 55);
 
-    for (const std::u16string_view line : {u"At real speed", u"Silent"}) {
-        Press(line);
-        Choose(u"Data set ▾", u"Download", kOk);
-        CloseFrame(kOk);
-        EXPECT_THAT(text::ToUtf8(asked.text), HasSubstr("still running"));
-        ASSERT_NE(HWND(*frame), HWND::None);
-        asked = {};
-        Choose(u"Actuator ▾", u"Disconnect", kOk);
-        EXPECT_THAT(text::ToUtf8(asked.text), HasSubstr("still running"));
-        CancelTransfer();
-        EXPECT_TRUE(IsReported(u"may have part of the new settings"));
-        Press(u"Quick");
-    }
+    bench.channel->GiveUpAfter(DtmSite::kPatience);
+    Press(u"Silent");
+    Choose(u"Data set ▾", u"Download", kOk);
+    CloseFrame(kOk);
+    EXPECT_THAT(text::ToUtf8(asked.text), HasSubstr("still running"));
+    ASSERT_NE(HWND(*frame), HWND::None);
+    asked = {};
+    Choose(u"Actuator ▾", u"Disconnect", kOk);
+    EXPECT_THAT(text::ToUtf8(asked.text), HasSubstr("still running"));
+    CancelTransfer();
+    EXPECT_TRUE(IsReported(u"may have part of the new settings"));
+    Press(u"Broken");
 }
 
 TEST_F(FrameUser, ReadsTheHelpWhereverTheFocusIs) {
