@@ -127,6 +127,7 @@ void CGenericApplicationView::SetScrollPosition(Point position) {
 
 bool CGenericApplicationView::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lParam,
                                                    LRESULT& result) {
+    const auto held = weak_from_this().lock();
     if (message == WM_SETFOCUS && !isRetired_) {
         // The page itself has nothing to type into: the focus goes back to where it was, or to the first
         // field.
@@ -150,7 +151,7 @@ void CGenericTabbedApplicationView::Create(HWND parent) {
 }
 
 void CGenericTabbedApplicationView::AddPage(std::u16string_view label,
-                                            std::unique_ptr<CGenericApplicationView> page) {
+                                            std::shared_ptr<CGenericApplicationView> page) {
     As<TabControl>(tabs_)->Add(label);
     pages_.push_back(std::move(page));
     ShowPage();
@@ -229,6 +230,7 @@ void CGenericTabbedApplicationView::Retire() {
 }
 
 bool CGenericTabbedApplicationView::ProcessWindowMessage(uint32_t message, WPARAM, LPARAM lParam, LRESULT&) {
+    const auto held = weak_from_this().lock();
     if (message == WM_SIZE) {
         MoveWindow(tabs_, GetClientRect(*this));
         ShowPage();

@@ -15,7 +15,8 @@ class CUIController;
 
 inline constexpr int32_t kUsualLabelWidth = 250;
 
-class IApplicationView {
+// One that goes lives on until nobody works in it any more: whoever handles a message there holds it.
+class IApplicationView : public std::enable_shared_from_this<IApplicationView> {
   public:
     virtual ~IApplicationView() = default;
     virtual int32_t GetViewId() const = 0;
@@ -94,7 +95,7 @@ class CGenericTabbedApplicationView : public CWindowImpl, public IApplicationVie
     CGenericTabbedApplicationView(int32_t viewId, std::u16string shape, CUIController& controller);
 
     void Create(HWND parent);
-    void AddPage(std::u16string_view label, std::unique_ptr<CGenericApplicationView> page);
+    void AddPage(std::u16string_view label, std::shared_ptr<CGenericApplicationView> page);
 
     int32_t GetViewId() const override { return viewId_; }
     HWND GetWindow() const override { return *this; }
@@ -123,5 +124,5 @@ class CGenericTabbedApplicationView : public CWindowImpl, public IApplicationVie
     const std::u16string shape_;
     CUIController& controller_;
     CWindowImpl tabs_;
-    std::vector<std::unique_ptr<CGenericApplicationView>> pages_;
+    std::vector<std::shared_ptr<CGenericApplicationView>> pages_;
 };

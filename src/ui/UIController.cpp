@@ -145,19 +145,21 @@ void CUIController::SetLayout(std::u16string_view layout) {
     BuildViews(document, *this);
 }
 
-void CUIController::AddView(std::unique_ptr<IApplicationView> view) {
+void CUIController::AddView(std::shared_ptr<IApplicationView> view) {
     const int32_t viewId = view->GetViewId();
     RemoveView(viewId);
     views_[viewId] = std::move(view);
 }
 
-// It goes out of reach first: its controls lose the focus while it ends, but nobody hears of it.
+// It goes out of reach first: its controls lose the focus while it ends, but nobody hears of it. Its windows
+// go at once, though a field of it may still be at work.
 void CUIController::RemoveView(int32_t viewId) {
     const auto view = views_.extract(viewId);
     if (view.empty()) return;
     const auto splitter = As<Splitter>(splitter_);
     if (splitter->GetPane(1) == view.mapped()->GetWindow()) splitter->SetPane(1, HWND::None);
     view.mapped()->Retire();
+    DestroyWindow(view.mapped()->GetWindow());
 }
 
 void CUIController::RemoveOtherViews(int32_t viewId) {

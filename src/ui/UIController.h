@@ -60,11 +60,11 @@ class CUIController {
 
     // Builds tree and views from a UILayoutDescription, each only where it differs from what stands.
     void SetLayout(std::u16string_view layout);
-    void AddView(std::unique_ptr<IApplicationView> view);  // in place of the one with its id
+    void AddView(std::shared_ptr<IApplicationView> view);  // in place of the one with its id
     void RemoveView(int32_t viewId);
     void RemoveOtherViews(int32_t viewId);
     IApplicationView* GetView(int32_t viewId) const;  // null: there is none
-    const std::map<int32_t, std::unique_ptr<IApplicationView>>& GetViews() const { return views_; }
+    const std::map<int32_t, std::shared_ptr<IApplicationView>>& GetViews() const { return views_; }
     IApplicationView* GetActiveView() const { return GetView(activeViewId_); }
     int32_t GetActiveViewId() const { return activeViewId_; }
     HWND GetHostWindow() const { return splitter_; }  // the parent of all views
@@ -103,7 +103,7 @@ class CUIController {
     std::map<HWND, int32_t> heights_;  // of the areas
 
     std::u16string entries_;  // what the tree was built from
-    std::map<int32_t, std::unique_ptr<IApplicationView>> views_;
+    std::map<int32_t, std::shared_ptr<IApplicationView>> views_;
     int32_t activeViewId_ = -1;
 
     bool isDataSetLocked_ = false;

@@ -155,6 +155,26 @@ TEST_F(DifficultDtm, AndItsFrameMayCallAtAnyMoment) {
     EXPECT_EQ(control, nullptr);
 }
 
+// The DTM tells the frame of an entry, and a box of the frame serves whatever else the user does.
+TEST_F(DifficultDtm, MayLetTheUserLeaveThePageInTheMiddleOfAnEntry) {
+    for (const auto& [progId, next] :
+         {std::pair(ProgIds::OnlineUI, u"Alarms"), std::pair(ProgIds::OfflineUI, u"Positioner")}) {
+        ASSERT_TRUE(OpenWith(progId));
+        site->onUserDialog = [](std::u16string_view) { return u"buttonNo"; };
+        ChoosePage(u"Torque");
+        const HWND field = FindValue(u"Closing torque");
+        bool isLeft = false;
+        dtm->onCall = [&](const std::string& call) {
+            if (call != "SetEngineeringValue" || std::exchange(isLeft, true)) return;
+            ChoosePage(next);
+            EXPECT_FALSE(IsWindow(field));
+        };
+        Enter(u"Closing torque", u"65");
+        EXPECT_EQ(FindText(u"Closing torque"), HWND::None) << DescribeWindows(window);
+        EXPECT_TRUE(Close());
+    }
+}
+
 TEST_F(DifficultDtm, MaySendAnythingInsteadOfDocuments) {
     std::u16string document;
     dtm->onDocument = [&](std::u16string& sent) { sent = document; };
