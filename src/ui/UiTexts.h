@@ -60,6 +60,7 @@ inline constexpr UiText CyclicRefresh{38, u"Cyclic refresh"};
 inline constexpr UiText Modified{39, u"Modified"};
 inline constexpr UiText DataSetDiffers{40, u"Instance data set not equal device data set"};
 inline constexpr UiText ValueNotAvailable{28, u"Value is not available!"};
+inline constexpr UiText NotAvailable{51, u"Not available"};  // in place of the value
 inline constexpr UiText ValueRefreshing{29, u"This value is read from device periodically!"};
 inline constexpr UiText ValueModified{30, u"This value is modified!"};
 inline constexpr UiText ValueOfDataSet{36, u"Data set value"};

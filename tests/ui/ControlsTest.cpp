@@ -38,7 +38,7 @@ class Controls : public Person {
 TEST_F(Controls, ShowBitsAsLampsAndNumbersInADisplay) {
     EXPECT_EQ(SeeLamp(u"Warm"), RGB(63, 63, 0));
     EXPECT_EQ(SeeLamp(u"Much too hot"), RGB(255, 0, 0));
-    EXPECT_EQ(SeeLamp(u"Wet"), RGB(0, 63, 0));
+    EXPECT_EQ(FindText(u"Wet"), HWND::None) << "nobody knows";
     EXPECT_EQ(SeeLamp(u"Just this"), RGB(0, 255, 0));
     EXPECT_EQ(FindText(u"Not this"), HWND::None);
     const HWND display = GetChildren(FindValue(u"Display")).at(0);
@@ -63,7 +63,7 @@ TEST_F(Controls, SendWhatIsTypedWhileItIsValid) {
     Enter(u"Packed", u"a{b\u00DC1");
     EXPECT_THAT(page->TakeEntered(), ElementsAre("packed=A", "packed=AB", "packed=AB1"));
 
-    Enter(u"Number", u"-7x5");
+    Enter(u"Number", u"75");
     EXPECT_THAT(page->TakeEntered(), ElementsAre("number=7", "number=75"));
     user.Type(u"0");
     user.Run();
@@ -75,6 +75,31 @@ TEST_F(Controls, SendWhatIsTypedWhileItIsValid) {
     EXPECT_THAT(page->TakeEntered(), ElementsAre("number=750 (invalid)"));
 }
 
+// A key that goes missing makes another number of it.
+TEST_F(Controls, KeepEveryKeyOfANumber) {
+    const auto paste = [&](std::u16string_view text) {
+        SetClipboardText(text);
+        Enter(u"Number", u"");
+        user.Press('V', {.control = true});
+        user.Run();
+    };
+    for (const std::u16string_view text : {u"1,5", u"12.5", u"-55", u"1000", u"7x"}) {
+        Enter(u"Number", text);
+        EXPECT_EQ(Read(u"Number"), text);
+        EXPECT_NE(ReadMark(u"Number"), u"") << text::ToUtf8(text);
+        EXPECT_TRUE(page->GetView().HasInvalidControls()) << text::ToUtf8(text);
+        paste(text);
+        EXPECT_EQ(Read(u"Number"), text);
+        EXPECT_TRUE(page->GetView().HasInvalidControls()) << text::ToUtf8(text);
+    }
+    page->Tell("<ControlData tag='number' value='1' valueType='EFloat'/>");
+    Enter(u"Number", u"1,25");
+    EXPECT_EQ(page->TakeEntered().back(), "number=1.25");
+    EXPECT_EQ(Read(u"Number"), u"1.25");
+    paste(u"1,000");  // one, or a thousand?
+    EXPECT_TRUE(page->GetView().HasInvalidControls());
+}
+
 // A page with live values gets them all the time.
 TEST_F(Controls, KeepWhatTheDtmDoesNotHave) {
     Enter(u"Number", u"75");
@@ -82,6 +107,15 @@ TEST_F(Controls, KeepWhatTheDtmDoesNotHave) {
     EXPECT_EQ(Read(u"Number"), u"75") << "it is still being typed";
     page->Tell(Number("75"));
     EXPECT_EQ(ReadMark(u"Number"), u"") << "the DTM has it, and doesn't call it modified";
+    page->Tell(Number("13"));
+    EXPECT_EQ(Read(u"Number"), u"13") << "so it has given it up";
+    Enter(u"Number", u"76");
+    page->Tell(Number("14"));
+    EXPECT_EQ(ReadMark(u"Number"), u"This value is modified!");
+    user.Click(FindValue(u"Text"));
+    user.Run();
+    EXPECT_EQ(Read(u"Number"), u"14") << "nobody types any more";
+    page->Tell(Number("75"));
 
     page->refused = {u"99"};
     Enter(u"Number", u"99");
@@ -175,8 +209,6 @@ TEST_F(Controls, TakeClicksOnOptionsAndBits) {
     user.Run();
     EXPECT_THAT(page->TakeEntered(), ElementsAre("bits=3", "bits=2"));
     EXPECT_FALSE(isChecked(u"Both"));
-    page->Tell("<ControlData tag='bits' value='3' available='0' semanticError='x'/>");
-    EXPECT_FALSE(isChecked(u"One"));
     page->Tell("<ControlData tag='bits' value='3' inconsistentFlag='Odd'/>");
     EXPECT_TRUE(isChecked(u"Both"));
     EXPECT_EQ(ReadMark(u"Bits"), u"Odd");
@@ -191,6 +223,8 @@ TEST_F(Controls, TakeDatesAndAddresses) {
     user.Run();
     EXPECT_THAT(page->TakeEntered(), ElementsAre("date=2024-03-01"));
     page->Tell("<ControlData tag='date' value='2024-03-01'/>");
+    page->Tell("<ControlData tag='date' value='2024-03-02'/>");
+    EXPECT_EQ(As<window::DatePicker>(date)->GetDate().wDay, 2) << "though it has the focus";
 
     const std::vector<HWND> fields = GetChildren(FindValue(u"Address"));
     user.Click(fields[2]);
@@ -212,7 +246,7 @@ TEST_F(Controls, TakeDatesAndAddresses) {
 TEST_F(Controls, RunActions) {
     page->Tell("<ControlData tag='run' enabled='0' tooltip='Not now'/>");
     EXPECT_EQ(As<window::Window>(FindText(u"Run"))->GetTip(), u"Not now");
-    const HWND image = GetChildren(GetParent(FindText(u"Text"))).back();
+    const HWND image = FindBehind(u"Not available", -1);
     for (const HWND button : {FindText(u"Run"), FindText(u"Reset it"), image})
         user.Click(button);
     user.Run();
@@ -237,6 +271,8 @@ TEST_F(Controls, MarkHowAValueStands) {
         {"semanticError=''", ControlState::SemanticError, u""},
         {"modified='1' available='0'", ControlState::Modified, u"This value is modified!"},
         {"semanticError='Odd' available='0'", ControlState::NotAvailable, u"Value is not available!"},
+        {"modified='1' semanticError='Odd' available='0'", ControlState::SemanticError, u"Odd"},
+        {"available='0' outdated='1'", ControlState::Normal, u""},
         {"modified='true' available='false'", ControlState::Normal, u""},
     };
     page.emplace("<GenericView viewId='1'><FdtTextControl tag='text' label='Text'/></GenericView>");
@@ -245,6 +281,58 @@ TEST_F(Controls, MarkHowAValueStands) {
         EXPECT_EQ(page->GetView().GetState(), c.state) << c.attributes;
         EXPECT_EQ(ReadMark(u"Text"), c.mark) << c.attributes;
     }
+}
+
+// Before it has come from the device there is only an initial value.
+TEST_F(Controls, SayThatAValueIsntKnownInPlaceOfIt) {
+    constexpr std::string_view kTags[] = {"text",   "packed",  "number", "list",    "late",
+                                          "option", "bits",    "date",   "address", "word",
+                                          "bar",    "display", "lamps",  "headed",  "bit"};
+    const auto tellAll = [&](const std::string& attributes) {
+        std::string all;
+        for (const std::string_view tag : kTags)
+            all += "<ControlData tag='" + std::string(tag) + "' value='0' " + attributes + "/>";
+        page->Tell(all);
+        user.Run();
+    };
+    const auto count = [&](auto isIt) {
+        size_t found = 0;
+        Find([&](const window::Window& one) {
+            found += isIt(one);
+            return false;
+        });
+        return found;
+    };
+    const auto countUnknown = [&] {
+        return count([](const window::Window& one) { return one.GetText() == u"Not available"; });
+    };
+    const auto countUsable = [&] {
+        return count([](const window::Window& one) {
+            const auto* const edit = dynamic_cast<const window::Edit*>(&one);
+            return one.TakesFocusByClick() && one.IsUsable() && !(edit && edit->IsReadOnly());
+        });
+    };
+    user.Click(FindValue(u"Number"));
+    user.Run();
+    const size_t usable = countUsable();
+    tellAll("available='0'");
+    EXPECT_EQ(countUnknown(), std::size(kTags)) << DescribeWindows(*page);
+    EXPECT_EQ(countUsable(), 2u) << "the buttons that run something";
+    user.Type(u"5");
+    user.Run();
+    EXPECT_THAT(page->TakeEntered(), ElementsAre());
+    tellAll("");
+    EXPECT_EQ(countUnknown(), 0u);
+    EXPECT_EQ(countUsable(), usable);
+    EXPECT_EQ(GetFocus(), FindValue(u"Number")) << "or the next keys change another value";
+
+    page->refused = {u"9"};
+    Enter(u"Number", u"9");
+    tellAll("available='0'");
+    EXPECT_EQ(Read(u"Number"), u"9") << "an entry waits";
+    EXPECT_EQ(ReadMark(u"Number"), u"Refused");
+    EXPECT_FALSE(As<window::Edit>(FindValue(u"Number"))->IsReadOnly());
+    EXPECT_EQ(countUnknown(), std::size(kTags) - 1);
 }
 
 // What can't be made leaves neither windows nor room behind.
@@ -261,7 +349,7 @@ TEST_F(Controls, AreMadeAsFarAsTheLayoutCanBeRead) {
     const HWND last = FindText(u"Last");
     EXPECT_EQ(GetPlace(last).y, GetPlace(FindText(u"First")).Bottom() + 8);
     EXPECT_EQ(GetChildren(GetParent(last)).size(), 8u) << DescribeWindows(*page);
-    Enter(u"Last", u"xFf");
+    Enter(u"Last", u"Ff");
     EXPECT_THAT(page->TakeEntered(), ElementsAre("last=15", "last=255"));
 }
 

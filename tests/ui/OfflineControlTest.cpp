@@ -106,6 +106,15 @@ TEST_F(OfflineControl, ClosesWhenItsDtmHasGone) {
     Engineer::SetUp();
 }
 
+TEST_F(OfflineControl, ShowsWhatAnUploadHasBroughtAlsoWhereSomebodyHasTyped) {
+    site->onUserDialog = [](std::u16string_view) { return u"buttonYes"; };
+    Enter(u"Closing torque", u"65");
+    EXPECT_TRUE(site->Upload());
+    Settle();
+    EXPECT_EQ(Read(u"Closing torque"), u"55");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"");
+}
+
 TEST_F(OfflineControl, LetsNobodyEditDuringAnUpload) {
     bench.actuator->Misbehave({.command = 160, .times = 1, .delay = 600});
     VARIANT_BOOL started = VARIANT_FALSE;

@@ -35,14 +35,18 @@ class Person : public testing::Test {
     // The window that comes so many places after a text.
     HWND FindBehind(std::u16string_view text, ptrdiff_t distance) const {
         const HWND found = FindText(text);
+        if (found == HWND::None) return found;
         const std::vector<HWND> siblings = GetChildren(GetParent(found));
         const auto place = std::ranges::find(siblings, found);
         return siblings.end() - place > distance ? place[distance] : HWND::None;
     }
 
-    // A value, by the label in front of it, and what the mark beside it says.
+    // A value, by the label in front of it, and what the mark beside it says. One that isn't known is hidden.
     HWND FindValue(std::u16string_view label) const { return FindBehind(label, 2); }
-    std::u16string Read(std::u16string_view label) const { return GetWindowText(FindValue(label)); }
+    std::u16string Read(std::u16string_view label) const {
+        const HWND value = FindValue(label);
+        return IsWindowVisible(value) ? GetWindowText(value) : u"";
+    }
     std::u16string ReadMark(std::u16string_view label) const {
         return As<window::Window>(FindBehind(label, 1))->GetTip();
     }

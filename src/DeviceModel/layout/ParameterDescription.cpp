@@ -225,13 +225,16 @@ ParameterState GetParameterState(const CParameterBase* parameter,
     const auto* primitive = dynamic_cast<const CPrimitiveParameter*>(parameter);
     if (!primitive || !primitive->IsVisible()) return state;
     if (primitive->GetValueWrapper()->IsMissing()) {
-        state.isAvailable = false;
+        state.isAvailable = !isOnline;  // else nobody could enter it
         return state;
     }
     // In the data set the user can give a setting its value himself.
     if (!primitive->IsValid() && (isOnline || primitive->GetHandling() == Handling::Read))
         state.isAvailable = false;
     if (primitive->GetHandling() == Handling::Write) state.isAvailable = true;
+
+    state.isOutdated = !state.isAvailable && primitive->IsValid() && parameter->GetTimeStamp() != 0 &&
+                       primitive->GetHandling() == Handling::ReadWrite;
 
     const auto* number = dynamic_cast<const CNumericParameter*>(primitive);
     state.hasSemanticError =
@@ -251,6 +254,7 @@ std::u16string CParameterDescriptionBuilder::GetParameterDescription(uint32_t pa
         FillParameterControlData(*parameter, *this, data.GetElement(), true);
         const ParameterState state = GetParameterState(parameter, *this);
         data.SetAttribute(u"available", state.isAvailable);
+        if (state.isOutdated) data.SetAttribute(u"outdated", true);
         if (state.hasSemanticError) data.SetAttribute(u"semanticError", state.errorText);
         if (!enabled) data.SetAttribute(u"enabled", false);
         if (data.GetElement()->getAttribute(u"enabled").ToText() == u"1")

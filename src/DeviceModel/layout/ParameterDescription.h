@@ -70,7 +70,8 @@ void FillParameterControlData(const CParameterBase& parameter, CParameterDescrip
 
 struct ParameterState {
     bool isAvailable = true;
-    bool isChanged = false;  // the user has edited it and not applied it yet
+    bool isOutdated = false;  // not available, but a setting that can be edited while it is read again
+    bool isChanged = false;   // the user has edited it and not applied it yet
     bool hasSemanticError = false;
     std::u16string errorText;
 };

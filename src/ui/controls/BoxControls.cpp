@@ -75,10 +75,10 @@ void CFdtDatePickerControl::ApplyValue(const IXMLDOMNodePtr& element) {
     const auto value = FindNodeValue(element, u"./@value");
     if (!value) return;
     const SYSTEMTIME date = ReadDate(*value);
-    const bool isBeingChosen = IsEditable() && GetFocus() == HWND(value_);
-    if ((isBeingChosen || IsKept()) && WriteDate(date) != GetShownDate()) return;
-    As<DatePicker>(value_)->SetDate(date);
-    known_ = GetShownDate();
+    const bool isBeingChosen = IsEditable() && IsUnsent() && GetFocus() == HWND(value_);
+    const bool stays = isBeingChosen || IsKept();
+    known_ = WriteDate(date);
+    if (!stays) As<DatePicker>(value_)->SetDate(date);
 }
 
 std::optional<std::u16string> CFdtDatePickerControl::FindInputError() {
@@ -139,9 +139,9 @@ std::u16string CFdtIPAddressControl::GetShownAddress() const {
 void CFdtIPAddressControl::ApplyValue(const IXMLDOMNodePtr& element) {
     const uint32_t address = ReadAddress(SelectNodeValue(element, u"./@value"));
     const bool isBeingTyped = IsEditable() && IsUnsent() && IsChild(value_, GetFocus());
-    if ((isBeingTyped || IsKept()) && WriteAddress(address) != GetShownAddress()) return;
-    As<AddressBox>(value_)->SetAddress(address);
-    known_ = GetShownAddress();
+    const bool stays = isBeingTyped || IsKept();
+    known_ = WriteAddress(address);
+    if (!stays) As<AddressBox>(value_)->SetAddress(address);
 }
 
 void CFdtIPAddressControl::CommitAddress() {
@@ -156,6 +156,7 @@ bool CFdtIPAddressControl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM
 }
 
 bool CFdtIPAddressControl::Field::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM, LRESULT&) {
+    const auto held = control_.GetView().weak_from_this().lock();
     if (message == WM_KEYUP && wParam == VK_RETURN) control_.CommitAddress();
     return message == WM_PASTE || message == WM_KEYUP;
 }

@@ -23,7 +23,7 @@ class CFdtDatePickerControl final : public CFdtControlBase {
     std::u16string GetShownDate() const;
     void EndChoice();
 
-    std::u16string known_;  // as it was shown last for the DTM
+    std::u16string known_;  // the DTM's value
     std::unique_ptr<IValidator> validator_;
 };
 
@@ -54,6 +54,6 @@ class CFdtIPAddressControl final : public CFdtControlBase {
     std::u16string GetShownAddress() const;
     void CommitAddress();
 
-    std::u16string known_ = u"0.0.0.0";  // as it was shown last for the DTM
+    std::u16string known_ = u"0.0.0.0";  // the DTM's value
     std::vector<std::unique_ptr<Field>> fields_;
 };

@@ -78,22 +78,22 @@ CFdtOptionControl::CFdtOptionControl(const LayoutElement& element, CGenericAppli
             next = isNewLine ? Point{next.x + kWidth + kSpacing, first.y}
                              : Point{next.x, next.y + kButtonHeight + kSpacing};
     }
-    known_ = choices_.GetAt(0).tag;
+    known_ = choices_.GetCount() > 0 ? 0 : -1;
     Select(known_);
     UpdateEnabledState();
 }
 
-void CFdtOptionControl::Select(std::u16string_view tag) {
-    const int32_t selected = choices_.SelectByTag(tag);
+void CFdtOptionControl::Select(int32_t index) {
+    const int32_t selected = choices_.SelectByTag(choices_.GetAt(index).tag);
     for (int32_t i = 0; i < choices_.GetCount(); ++i)
         As<Button>(GetButton(static_cast<size_t>(i)))->SetCheck(i == selected);
     if (selected < 0 && choices_.GetCount() > 0) ModifyStyle(GetButton(0), 0, WS_TABSTOP);
 }
 
 void CFdtOptionControl::ApplyValue(const IXMLDOMNodePtr& element) {
-    const bool isKept = IsKept();
-    known_ = SelectNodeValue(element, u"./@value", choices_.GetAt(0).tag);
-    if (!isKept) Select(known_);
+    const int32_t entered = IsKept() ? choices_.GetSelectedIndex() : -1;
+    known_ = choices_.SelectByTag(SelectNodeValue(element, u"./@value", choices_.GetAt(0).tag));
+    Select(entered < 0 ? known_ : entered);
 }
 
 void CFdtOptionControl::OnClick(size_t index) {
@@ -133,10 +133,7 @@ void CFdtBitEnumeratedControl::ApplyValue(const IXMLDOMNodePtr& element) {
     const std::u16string value = SelectNodeValue(element, u"./@value");
     const auto number = text::ParseUInt32(value, 10);
     const bool isNumber = number.length > 0 && number.length == value.size() && !number.outOfRange;
-    if (!IsAvailable())
-        known_ = 0;
-    else if (isNumber)
-        known_ = number.value;
+    if (isNumber) known_ = number.value;
     if (!isKept) bits_ = known_;
     ShowBits();
 }

@@ -44,14 +44,14 @@ class CFdtOptionControl final : public CButtonGroupControl {
 
   protected:
     void ApplyValue(const IXMLDOMNodePtr& element) override;
-    bool IsUnsent() const override { return choices_.GetSelected().tag != known_; }
+    bool IsUnsent() const override { return choices_.GetSelectedIndex() != known_; }
     void OnClick(size_t index) override;
 
   private:
-    void Select(std::u16string_view tag);
+    void Select(int32_t index);
 
     CChoiceCollection choices_;
-    std::u16string known_;  // the DTM's value
+    int32_t known_ = -1;  // the DTM's value, which may be none of the choices
 };
 
 // A box is ticked when the value has all of its bits.

@@ -106,8 +106,13 @@ void CFdtControlBase::MoveTo(Point position) {
 
 // ---- the value's state
 
+// What the user has entered is known, whatever the device says.
+bool CFdtControlBase::IsKnown() const {
+    return isAvailable_ || stateIcon_ == HWND::None || isModified_ || IsUnsent();
+}
+
 bool CFdtControlBase::IsEditable() const {
-    return IsSetting() && GetController().IsEditable();
+    return IsSetting() && IsKnown() && GetController().IsEditable();
 }
 
 // What the user has entered stays wrong while nobody may edit, as without a connection.
@@ -126,16 +131,43 @@ void CFdtControlBase::SetControlData(const IXMLDOMNodePtr& element) {
         As<window::Window>(GetTipWindow())->SetTip(*tip);
     const std::u16string enabled = SelectNodeValue(element, u"./@enabled", u"1");
     isEnabled_ = CConversions::to_bool(enabled);
-    // An awaited value may have changed since it was read.
-    const bool isOutdated = SelectNodeValue(element, u"./@awaited") == u"1" && !IsSetting();
-    isAvailable_ = SelectNodeValue(element, u"./@available") != u"0" && !isOutdated;
+    // An awaited value may have changed since it was read, and an outdated setting is good enough meanwhile.
+    const bool isAwaited = SelectNodeValue(element, u"./@awaited") == u"1" && !IsSetting();
+    const bool hasValue =
+        SelectNodeValue(element, u"./@available") != u"0" || SelectNodeValue(element, u"./@outdated") == u"1";
+    isAvailable_ = hasValue && !isAwaited;
     const bool isVisible = CConversions::to_bool(SelectNodeValue(element, u"./@visible", u"1"));
-    for (const HWND window : windows_)
-        ShowWindow(window, isVisible);
-    ApplyValue(element);
+    if (IsKnown()) ApplyValue(element);
+    ShowWindows(isVisible);
     if (!IsUnsent()) refusal_.reset();
     UpdateEnabledState();
     UpdateState();
+}
+
+// Without a value there is only a text in its place, else an initial one would be taken for the device's.
+void CFdtControlBase::ShowWindows(bool isVisible) {
+    const bool isKnown = IsKnown();
+    const auto isValue = [&](HWND window) {
+        return window != label_ && window != stateIcon_ && window != unknown_;
+    };
+    if (!isKnown && unknown_ == HWND::None) {
+        const auto value = std::ranges::find_if(windows_, isValue);
+        const Point corner = value == windows_.end() ? Point() : GetPlace(*value).TopLeft();
+        unknown_.Create({u"EDIT",
+                         view_,
+                         {corner.x, corner.y, kUsualSize.width, kUsualSize.height},
+                         WS_CHILD | ES_READONLY,
+                         WS_EX_CLIENTEDGE,
+                         0,
+                         GetController().GetTextResource().GetUiText(UiTexts::NotAvailable)});
+        AddWindow(unknown_);
+    }
+    const HWND focused = GetFocus();
+    const bool hasFocus = std::ranges::any_of(
+        windows_, [&](HWND window) { return window == focused || IsChild(window, focused); });
+    for (const HWND window : windows_)
+        ShowWindow(window, isVisible && (isValue(window) ? isKnown : window != unknown_ || !isKnown));
+    if (hasFocus && !IsWindowVisible(focused)) SetFocus(isKnown ? GetInputWindow() : HWND(unknown_));
 }
 
 void CFdtControlBase::UpdateState() {
@@ -143,7 +175,7 @@ void CFdtControlBase::UpdateState() {
     std::u16string tip;
     ControlState state = ControlState::Normal;
     const std::optional<std::u16string> inputError = FindInputError();
-    if (!isAvailable_ && !IsModified() && !IsUnsent()) {
+    if (!IsKnown()) {
         state = ControlState::NotAvailable;
     } else if (inputError || refusal_ || semanticError_) {
         state = ControlState::SemanticError;

@@ -2,7 +2,8 @@
 //
 // Most show a value in one row: label, state icon, the window that holds the value, unit. A ControlData
 // element comes in whenever something has changed; while it is applied the control raises no events, so
-// nothing travels back.
+// nothing travels back. A value that isn't available is neither shown nor edited, except where an entry
+// waits.
 #pragma once
 
 #include <optional>
@@ -104,6 +105,7 @@ class CFdtControlBase : public IFdtControl {
 
       protected:
         bool ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override {
+            const auto held = control_.view_.weak_from_this().lock();
             return control_.HandleMessage(message, wParam, lParam, result);
         }
 
@@ -111,6 +113,8 @@ class CFdtControlBase : public IFdtControl {
         CFdtControlBase& control_;
     };
 
+    bool IsKnown() const;
+    void ShowWindows(bool isVisible);
     Rect GetBounds() const;  // on the screen
     void SetUnit(std::u16string_view unit);
     std::u16string GetStateText() const;
@@ -122,6 +126,7 @@ class CFdtControlBase : public IFdtControl {
     const bool showsInstanceDatasetIcon_;
     bool isFixedReadOnly_;
     std::vector<HWND> windows_;
+    CWindowImpl unknown_;  // stands in for a value that isn't known
 
     bool isBlocked_ = false;
     bool isModified_ = false;

@@ -72,34 +72,22 @@ void CInputFormat::SetEditFormat(std::u16string_view text) {
     if (hasDecimals) mostDecimals_ = decimals;
 }
 
-bool CInputFormat::SuitsType(std::u16string_view text) const {
-    if (text.size() > longest_) return false;
-    if (type_ == Type::Float) return std::ranges::any_of(text, IsDigit);  // the rest is for the validator
-    if (type_ == Type::Signed) TakeOne(text, u"-");
-    return type_ == Type::Unknown || (Take(text, IsDigit) > 0 && text.empty());
-}
-
 bool CInputFormat::Accepts(std::u16string_view text) const {
-    if (format_ == Format::None) return SuitsType(text);
-    if (format_ != Format::Hexadecimal) TakeOne(text, u"-");
-    const size_t digits = Take(text, format_ == Format::Hexadecimal ? IsHexDigit : IsDigit);
-    if (!IsWithin(digits, mostDigits_)) return false;
-    if (format_ != Format::Float) return digits > 0 && text.empty();
-    if (TakeOne(text, u".") && !IsWithin(Take(text, IsDigit), mostDecimals_)) return false;
-    if (!TakeOne(text, u"eE")) return text.empty();
-    TakeOne(text, u"-");
-    return Take(text, IsDigit) <= 2 && text.empty();
-}
-
-bool CInputFormat::AcceptsTyping(std::u16string_view text, size_t position, char16_t character) const {
-    const size_t exponent = text.find_first_of(u"eE");
-    const bool endsWithExponent = !text.empty() && exponent == text.size() - 1;
-    if (character == u'-' && text.empty() && (type_ == Type::Signed || type_ == Type::Float)) return true;
-    if (type_ == Type::Float) {
-        if (character == u'-' && endsWithExponent) return true;
-        if ((character == u'e' || character == u'E') && exponent == text.npos) return true;
+    if (format_ == Format::None) {
+        if (type_ == Type::Unknown) return true;  // the DTM knows
+        if (text.size() > longest_) return false;
     }
-    std::u16string typed(text);
-    typed.insert(position, 1, character);
-    return Accepts(typed);
+    if (format_ == Format::Hexadecimal) {
+        const size_t digits = Take(text, IsHexDigit);
+        return digits > 0 && IsWithin(digits, mostDigits_) && text.empty();
+    }
+    if (format_ != Format::None || type_ != Type::Unsigned) TakeOne(text, u"-");
+    const size_t digits = Take(text, IsDigit);
+    if (!IsWithin(digits, mostDigits_)) return false;
+    if (!IsDecimal()) return digits > 0 && text.empty();
+    const size_t decimals = TakeOne(text, u".") ? Take(text, IsDigit) : 0;
+    if (digits + decimals == 0 || !IsWithin(decimals, mostDecimals_)) return false;
+    if (!TakeOne(text, u"eE")) return text.empty();
+    TakeOne(text, u"+-");
+    return Take(text, IsDigit) > 0 && text.empty();
 }

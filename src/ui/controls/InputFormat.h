@@ -1,5 +1,5 @@
-// Which characters a number may be typed with: by the format that the device gives for editing it, else by
-// the type of the value.
+// What counts as a number in a field: by the format that the device gives for editing it, else by the type of
+// the value. Limits are the validator's.
 #pragma once
 
 #include <cstdint>
@@ -14,15 +14,14 @@ class CInputFormat {
 
     size_t GetDecimals() const { return mostDecimals_; }  // that the edit format names; else 0
     bool IsHexadecimal() const { return format_ == Format::Hexadecimal; }
+    bool IsDecimal() const {  // "12.5"
+        return format_ == Format::Float || (format_ == Format::None && type_ == Type::Float);
+    }
     bool Accepts(std::u16string_view text) const;
-    // Whether the character may be typed there, though the number isn't complete yet.
-    bool AcceptsTyping(std::u16string_view text, size_t position, char16_t character) const;
 
   private:
     enum class Type { Unknown, Unsigned, Signed, Float };
     enum class Format { None, Float, Decimal, Hexadecimal };
-
-    bool SuitsType(std::u16string_view text) const;
 
     Type type_ = Type::Unknown;
     size_t longest_ = 0;  // text of that type

@@ -85,10 +85,10 @@ void CLampsControl::ApplyValue(const IXMLDOMNodePtr& element) {
     }
     std::ranges::for_each(bits, [&](const IXMLDOMNodePtr& bit) { ShowLabel(bit); });
 
-    const uint32_t value = IsAvailable() ? GetNumber(element) : 0;
+    const uint32_t value = GetNumber(element);
     Rect place = GetPlace(value_);
     for (const auto& [mask, light, label] : lamps_) {
-        const bool isLit = mask == 0 ? value == 0 && IsAvailable() : (value & mask) != 0;
+        const bool isLit = mask == 0 ? value == 0 : (value & mask) != 0;
         GetHostedControl(light).As<ILamp>()->SetLit(isLit);
         place.width = std::max(place.width, GetPlace(label).Right());
         place.height = GetPlace(label).Bottom();

@@ -47,15 +47,18 @@ void CFdtTextControl::UpdateEnabledState() {
 }
 
 bool CFdtTextControl::IsUnsent() const {
-    return shown_ && GetWindowText(value_) != *shown_;
+    return known_ && GetWindowText(value_) != *known_;
 }
 
 std::optional<std::u16string> CFdtTextControl::FindInputError() {
-    if (!validator_ || validator_->Validate(GetWindowText(value_))) return std::nullopt;
+    const std::u16string text = GetWindowText(value_);
+    const bool hasNone = text.empty() && !IsUnsent();  // of an older data set
+    if (!validator_ || hasNone || validator_->Validate(text)) return std::nullopt;
     return validator_->GetErrorText();
 }
 
-// What was entered and the DTM doesn't have stays, until it is accepted or discarded.
+// What was entered and the DTM doesn't have stays, until it is accepted or discarded. What comes while
+// somebody types is shown when he leaves.
 void CFdtTextControl::ApplyValue(const IXMLDOMNodePtr& element) {
     validator_ = CreateValidator(element, GetController().GetTextResource());
     if (const auto length = FindNodeValue(element, u"./@stringLength"))
@@ -65,10 +68,19 @@ void CFdtTextControl::ApplyValue(const IXMLDOMNodePtr& element) {
     const std::u16string text = FormatValue(element, *value);
     if (!CFdtControlBase::IsModified())
         unedited_ = IsAvailable() && IsEditable() ? std::optional(text) : std::nullopt;
-    const bool isBeingTyped = GetFocus() == HWND(value_) && IsEditable() && !isCommittingByEnter_;
-    if ((isBeingTyped || IsKept()) && text != GetWindowText(value_)) return;
-    As<Edit>(value_)->SetText(text);
-    shown_ = text;
+    const bool hasFocus = GetFocus() == HWND(value_);
+    const bool isBeingTyped = hasFocus && IsUnsent() && IsEditable() && !isCommittingByEnter_;
+    const bool stays = isBeingTyped || IsKept();
+    known_ = text;
+    isBehind_ = stays && IsUnsent();
+    if (!isBehind_) ShowKnown();
+}
+
+void CFdtTextControl::ShowKnown() {
+    const auto edit = As<Edit>(value_);
+    const bool isNew = edit->GetText() != *known_;
+    edit->SetText(*known_);
+    if (isNew && GetFocus() == HWND(value_)) edit->SetSelection({0, Edit::kNoLimit});  // as on coming in
 }
 
 void CFdtTextControl::CommitInput() {
@@ -92,8 +104,12 @@ bool CFdtTextControl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM, LRE
         const CAutoFlag byEnter(isCommittingByEnter_);
         CommitInput();
     }
-    if (message == WM_KILLFOCUS) CommitInput();
+    if (message == WM_KILLFOCUS) {
+        CommitInput();
+        if (isBehind_ && !IsKept()) ShowKnown();
+    }
     if (message == OCM_COMMAND && HIWORD(wParam) == EN_CHANGE && !IsBlocked()) {
+        isBehind_ = false;
         UpdateState();
         if (!FindInputError()) CommitInput();
         if (IsKept()) TakeBackEdit();

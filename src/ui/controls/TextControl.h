@@ -31,10 +31,12 @@ class CFdtTextControl : public CFdtControlBase {
   private:
     void CommitInput();
     void TakeBackEdit();
+    void ShowKnown();
     void SetMaxLength(int32_t length);
 
     std::unique_ptr<IValidator> validator_;
-    std::optional<std::u16string> shown_;     // the DTM's value, as it was put into the box
+    std::optional<std::u16string> known_;     // the DTM's value, as it is shown
     std::optional<std::u16string> unedited_;  // the one that it had before the user changed it
+    bool isBehind_ = false;  // the DTM's value has come since the last key, and isn't shown yet
     bool isCommittingByEnter_ = false;
 };

@@ -70,13 +70,9 @@ std::optional<std::u16string> CFdtNumericControl::FindInputError() {
 }
 
 bool CFdtNumericControl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) {
-    if (message == WM_CHAR && wParam >= u' ') {
-        const auto edit = As<Edit>(value_);
-        const window::Selection selection = edit->GetSelection();
-        const auto begin = static_cast<size_t>(selection.begin);
-        std::u16string rest = edit->GetText();
-        rest.erase(begin, static_cast<size_t>(selection.end - selection.begin));
-        if (!format_.AcceptsTyping(rest, begin, static_cast<char16_t>(wParam))) return true;
+    if (message == WM_CHAR && wParam == u',' && format_.IsDecimal()) {
+        As<Edit>(value_)->ReplaceSelection(u".");  // many keyboards have only a comma beside their numbers
+        return true;
     }
     return CFdtTextControl::HandleMessage(message, wParam, lParam, result);
 }

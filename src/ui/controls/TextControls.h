@@ -13,6 +13,7 @@ class CFdtPackedAsciiControl final : public CFdtTextControl {
     bool HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
 };
 
+// Keeps whatever is typed: one key less would make another number.
 class CFdtNumericControl final : public CFdtTextControl {
   public:
     CFdtNumericControl(const LayoutElement& element, CGenericApplicationView& view);
