@@ -44,7 +44,7 @@ TEST_F(Program, ShowsTheMenusOfTheActuator) {
     EXPECT_THAT(output_.str(), HasSubstr("\n\nOperating data\n"
                                          "  Total starts                      1289\n"
                                          "  Total running time                14 h\n"));
-    EXPECT_THAT(output_.str(), HasSubstr("Local password                    ***\n"));
+    EXPECT_THAT(output_.str(), HasSubstr("Local password (3 characters)     ***\n"));
     EXPECT_THAT(output_.str(), HasSubstr("\n  No    Actuator fault; Control signal missing; "));
     EXPECT_THAT(output_.str(), Not(HasSubstr("\n\nActuator\n")));  // has nothing but other menus
 }

@@ -238,7 +238,8 @@ TEST_F(Screens, APrintoutHasWhatTheScreenShowsExceptThePassword) {
     for (const IXMLDOMNodePtr& entry : Select(Layout(kOffline), u"//Entry")) {
         const auto id = static_cast<uint32_t>(std::stoul(Get(entry, u"assignedApplicationViewId")));
         std::vector<std::string> shown = Read(kOffline, id);
-        std::ranges::replace(shown, "Local password: 000", "Local password: ***");
+        std::ranges::replace(shown, "Local password (3 characters): 000",
+                             "Local password (3 characters): ***");
         std::ranges::replace(shown, "Full breakout torque: 0", "Full breakout torque: No");
         EXPECT_EQ(ReadPrint(document, text::FromUtf8(Get(entry, u"label"))), shown);
     }
