@@ -11,6 +11,8 @@
 class IPersistence {
   public:
     virtual ~IPersistence() = default;
+    // Raises for a text that can't be read, and takes nothing of it.
+    virtual void Check(std::u16string_view) const {}
     virtual void ReadFromXML(std::u16string_view xml) = 0;  // it counts as stored then
     virtual std::u16string WriteToXML() = 0;
     virtual bool IsModified() const = 0;

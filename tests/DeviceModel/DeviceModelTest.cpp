@@ -200,7 +200,7 @@ TEST_F(DeviceModel, ReportsWhatItCantLoadAndKeepsTheOfflineValues) {
           std::u16string(u"<DeviceModel/>"), online + u"</DeviceModel>",
           online + u"<OfflineData>0</OfflineData></DeviceModel>",
           online + u"<OfflineData>0G</OfflineData></DeviceModel>"}) {
-        Load(damaged);
+        EXPECT_THROW(Load(damaged), CBaseException) << text::ToUtf8(damaged);
         EXPECT_EQ(journal.Take().size(), 1u) << text::ToUtf8(damaged);
         EXPECT_EQ(Value(MemoryKind::Offline, kPosition), 30) << text::ToUtf8(damaged);
     }

@@ -63,6 +63,15 @@ class Dtm {
         return value.ToText();
     }
 
+    std::string DescribeSetting(int32_t parameterId) const {  // of the data set
+        int32_t type = 0;
+        _bstr_t description;
+        EXPECT_EQ(dtm_.As<IParameterAccess>()->GetParameterDescription(1, parameterId, &type,
+                                                                       description.GetAddress()),
+                  S_OK);
+        return text::ToUtf8(description.view());
+    }
+
     com_ptr<IDTMBaseServices> Services() const { return dtm_.As<IDTMBaseServices>(); }
     com_ptr<IPersistStreamInit> Stored() const { return dtm_.As<IPersistStreamInit>(); }
     HRESULT Load(std::string_view dataSet) const {

@@ -3,6 +3,7 @@
 #include "platform/window/Desktop.h"
 #include "platform/window/PlainScreen.h"
 #include "platform/xml/Dom.h"
+#include "support/Storage.h"
 
 using testing::AllOf;
 using testing::ElementsAre;
@@ -68,38 +69,6 @@ TEST(DtmEntries, AreTakenOnlyInTheirTurn) {
     EXPECT_EQ(Count(site, "OnPreparedToRelease"), 1u);
 }
 
-TEST(DtmEntries, GiveAStoredDataSetBackByteForByte) {
-    const Bench bench;
-    const auto site = bench.MakeSite();
-    ASSERT_TRUE(site->StartNew());
-    const Dtm first(site->GetDtm());
-    ASSERT_TRUE(first.SetParameters(text::FromUtf8(first.Parameters())));
-    const std::string dataSet = first.Save();
-    EXPECT_TRUE(site->ReleaseDtm());
-
-    std::string refused = dataSet;  // by one of its parts, when the DTM has been set up already
-    const std::u16string_view address = u"slaveAddress=\"0";
-    refused.replace(refused.find({reinterpret_cast<const char*>(address.data()), 2 * address.size()}) +
-                        2 * address.size() - 2,
-                    1, "x");
-    for (const std::string& broken : {dataSet.substr(0, dataSet.size() / 2), refused}) {
-        const auto other = bench.MakeSite(u"FV-102");
-        const Dtm dtm = Create();
-        EXPECT_EQ(dtm.Load(broken), E_FAIL);
-        EXPECT_EQ(dtm.Load(dataSet), S_OK);
-        EXPECT_EQ(dtm.Stored()->IsDirty(), broken == refused ? S_OK : S_FALSE);
-        uint64_t size = 0;
-        EXPECT_EQ(dtm.Stored()->GetSizeMax(&size), S_OK);
-        EXPECT_EQ(size, dataSet.size());
-        EXPECT_TRUE(dtm.Environment(other));
-        EXPECT_FALSE(dtm.InitNew(u"Pravant HART"));
-        EXPECT_TRUE(dtm.Config());
-        EXPECT_EQ(dtm.Save(), dataSet);
-        EXPECT_TRUE(dtm.Agrees(&IDtm::PrepareToRelease));
-        EXPECT_TRUE(other->WaitUntil([&] { return other->HasEvent("OnPreparedToRelease"); }));
-    }
-}
-
 std::u16string ParameterDocument(std::u16string_view tag, const std::u16string& content) {
     return u"<FDT xmlns='x-schema:DTMParameterSchema.xml' xmlns:fdt='x-schema:FDTDataTypesSchema.xml'"
            u" fdt:storageState='persistent' fdt:dataSetState='default'>" +
@@ -121,8 +90,69 @@ std::u16string Torque(int32_t value, std::u16string_view nextName = {}) {
            u"</fdt:DtmVariables></ExportedVariables>";
 }
 
+constexpr int32_t kBreakoutTorque = 42;
+
+TEST(DtmEntries, GiveAStoredDataSetBackByteForByteOrNotAtAll) {
+    const Bench bench;
+    const auto site = bench.MakeSite();
+    ASSERT_TRUE(site->StartNew());
+    const Dtm first(site->GetDtm());
+    ASSERT_TRUE(first.SetParameters(ParameterDocument(u"FV-7", Address(7) + Torque(55))));
+    const std::string dataSet = first.Save();
+    EXPECT_TRUE(site->ReleaseDtm());
+
+    const auto damage = [&](std::u16string_view text, std::u16string_view damaged) {
+        const std::string before = Text(text).substr(4), after = Text(damaged).substr(4);
+        EXPECT_NE(dataSet.find(before), dataSet.npos);
+        return std::string(dataSet).replace(dataSet.find(before), before.size(), after);
+    };
+    std::string shortened = dataSet;  // the number of its texts
+    shortened[Header(4, 3).size() - 4] = 2;
+    const struct {
+        const char* what;
+        std::string bytes;
+        bool isLoaded = false;
+    } cases[] = {
+        {"whole", dataSet, true},
+        {"cut", dataSet.substr(0, dataSet.size() / 2)},
+        {"without the settings", shortened},
+        {"the address is none", damage(u"slaveAddress=\"7", u"slaveAddress=\"x")},
+        {"the address is lost", damage(u"<SlaveAddress", u"<SlaveAddresz")},
+        {"a setting is no number", damage(u"<OfflineData>0", u"<OfflineData>G")},
+        {"a tag is broken", damage(u"</OfflineData", u"</OfflineDate")},
+        {"from nobody knows when", damage(u"DeviceModel version=\"1", u"DeviceModel version=\"2")},
+        {"an online value is no number", damage(u"<OnlineData>0", u"<OnlineData>G"), true},
+        {"an online value is no text", damage(u"<OnlineData>0", u"<OnlineData><"), true},
+    };
+    for (const auto& [what, bytes, isLoaded] : cases) {
+        SCOPED_TRACE(what);
+        const auto other = bench.MakeSite(u"FV-102");
+        const Dtm dtm = Create();
+        if (!isLoaded) {
+            EXPECT_EQ(dtm.Load(bytes), E_FAIL);
+            EXPECT_EQ(dtm.Stored()->InitNew(), E_FAIL) << "the next save would replace it";
+        }
+        const std::string& loaded = isLoaded ? bytes : dataSet;
+        EXPECT_EQ(dtm.Load(loaded), S_OK);
+        EXPECT_EQ(dtm.Stored()->IsDirty(), S_FALSE);
+        uint64_t size = 0;
+        EXPECT_EQ(dtm.Stored()->GetSizeMax(&size), S_OK);
+        EXPECT_EQ(size, loaded.size());
+        EXPECT_TRUE(dtm.Environment(other));
+        EXPECT_FALSE(dtm.InitNew(u"Pravant HART"));
+        EXPECT_TRUE(dtm.Config());
+        EXPECT_TRUE(dtm.Save() == loaded);
+        EXPECT_THAT(dtm.DescribeSetting(kBreakoutTorque), HasSubstr(" value=\"55"));
+        EXPECT_TRUE(dtm.Agrees(&IDtm::PrepareToRelease));
+        EXPECT_TRUE(other->WaitUntil([&] { return other->HasEvent("OnPreparedToRelease"); }));
+    }
+
+    const Dtm empty = Create();  // a frame may try whether there is one
+    EXPECT_EQ(empty.Load(""), E_FAIL);
+    EXPECT_EQ(empty.Stored()->InitNew(), S_OK);
+}
+
 TEST(DtmEntries, TakeAParameterDocumentWholeOrNotAtAll) {
-    constexpr int32_t kBreakoutTorque = 42;
     const Bench bench;
     const auto site = bench.MakeSite();
     ASSERT_TRUE(site->StartNew());
@@ -154,11 +184,8 @@ TEST(DtmEntries, TakeAParameterDocumentWholeOrNotAtAll) {
         EXPECT_EQ(site->locks, 0);
         EXPECT_THAT(dtm.Parameters(), AllOf(HasSubstr("fdt:tag=\"" + std::string(wanted.tag)),
                                             HasSubstr("slaveAddress=\"" + std::string(wanted.address))));
-        int32_t type = 0;
-        _bstr_t described;
-        site->GetDtm().As<IParameterAccess>()->GetParameterDescription(1, kBreakoutTorque, &type,
-                                                                       described.GetAddress());
-        EXPECT_THAT(text::ToUtf8(described.view()), HasSubstr(" value=\"" + std::string(wanted.torque)));
+        EXPECT_THAT(dtm.DescribeSetting(kBreakoutTorque),
+                    HasSubstr(" value=\"" + std::string(wanted.torque)));
     }
 
     site->events.clear();

@@ -502,12 +502,14 @@ TEST_F(ActuatorSession, TheFirstStoredDataSetsLoadFromStreamsOfEveryVersion) {
     }
     EXPECT_EQ(TakeOutput(), "");
 
-    // A damaged one is told, and isn't lost by saving.
-    const std::string damaged = Header(1, 3) + type + tagAndAddress + Text(first.substr(0, first.size() / 2));
-    session = std::make_unique<Session>(frame, 0, meter, MakeObject<Storage>(damaged));
+    // A damaged one is told, and nothing of it is taken.
+    const std::string last = SaveAgain(session->GetDataSet());
+    const std::string damaged =
+        Header(1, 3) + type + Text(u"V-8") + address + Text(first.substr(0, first.size() / 2));
+    EXPECT_ANY_THROW(session->GetDataSet().Load(MakeObject<Storage>(damaged)));
     EXPECT_THAT(TakeOutput(), HasSubstr("damaged"));
     session->GetDataSet().Publish(false, false);
-    EXPECT_TRUE(SaveAgain(session->GetDataSet()) == damaged);
+    EXPECT_TRUE(SaveAgain(session->GetDataSet()) == last);
 }
 
 TEST_F(ActuatorSession, ADataSetIsModifiedWhileItDiffersFromWhatWasStored) {

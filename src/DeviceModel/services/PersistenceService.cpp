@@ -106,50 +106,74 @@ void CPersistenceService::SaveAdditionalData(const CXmlBuilder& additionalData) 
     });
 }
 
-void CPersistenceService::ReadFromXML(std::u16string_view xml) {
-    const CBaseException error = HoldErrors(u"CPersistenceService::ReadFromXML", [&] {
-        const IXMLDOMDocument2Ptr document = LoadValidXml(xml);
+// Among the online values there may be what XML can't have. Then the document counts without them.
+IXMLDOMDocument2Ptr CPersistenceService::LoadModel(std::u16string_view xml) {
+    IXMLDOMDocument2Ptr model;
+    const CBaseException error =
+        HoldErrors(u"CPersistenceService::LoadModel", [&] { model = LoadValidXml(xml); });
+    if (!error.IsSet()) return model;
+    constexpr std::u16string_view start = u"<OnlineData>", end = u"</OnlineData>";
+    const size_t from = xml.find(start), to = xml.find(end);
+    if (from == xml.npos || to == xml.npos || to < from) throw error;
+    return LoadValidXml(std::u16string(xml.substr(0, from)).append(xml.substr(to + end.size())));
+}
+
+CPersistenceService::Stored CPersistenceService::Read(std::u16string_view xml) const {
+    const Location here = u"CPersistenceService::Read";
+    std::u16string_view messageKey = u"PERSISTENCE_SERVICE_ERROR_LOADING_DATA";
+    std::u16string_view logText = u"Error during loading Device Model data.";
+    Stored stored;
+    CBaseException error = HoldErrors(here, [&] {
+        stored.model = LoadModel(xml);
         const std::u16string version =
-            CXMLUtilities::GetAttributeValue(document, u"/DeviceModel", u"version", false);
+            CXMLUtilities::GetAttributeValue(stored.model, u"/DeviceModel", u"version", false);
         if (CConversions::to_ulong(version, 10) != kDataVersion) {
-            services_.GetLogger()->Log(
-                Severity::Error,
-                u"Error during loading Device Model data: data version mismatch or invalid data!", u"");
-            if (errorSink_)
-                errorSink_->SignalError(GetLanguageText(u"PERSISTENCE_SERVICE_ERROR_DATA_VERSION_MISMATCH"));
-            return;
+            messageKey = u"PERSISTENCE_SERVICE_ERROR_DATA_VERSION_MISMATCH";
+            logText = u"Error during loading Device Model data: data version mismatch or invalid data!";
+            throw CBaseException(here, ErrorCode::InvalidArgument, version);
         }
-        ReadParameterData(document);
-        ReadAdditionalData(document);
+        stored.offlineValues = ReadValues(stored.model, u"//OfflineData", initialOfflineValues_);
     });
-    if (error.IsSet())
-        Report(u"PERSISTENCE_SERVICE_ERROR_LOADING_DATA", u"Error during loading Device Model data.");
+    if (!error.IsSet()) return stored;
+    Report(messageKey, logText);
+    error.Rethrow(here);
 }
 
 // The initial values stay behind the end of a shorter text, from where they come back when it is extended.
 // The memory's own would be those of the data set before.
-CBinaryBuffer CPersistenceService::ReadValues(const IXMLDOMDocument2Ptr& document,
-                                              std::u16string_view element,
-                                              const CBinaryBuffer& initialValues) const {
+CBinaryBuffer CPersistenceService::ReadValues(const IXMLDOMDocument2Ptr& model, std::u16string_view element,
+                                              const CBinaryBuffer& initialValues) {
     CBinaryBuffer values = initialValues;
-    values.FromHexString(document->selectSingleNode(element)->text());
+    values.FromHexString(model->selectSingleNode(element)->text());
     return values;
 }
 
-void CPersistenceService::ReadParameterData(const IXMLDOMDocument2Ptr& document) {
-    const ValueScope scope(parameters_);
-    TakeOver(ReadValues(document, u"//OnlineData", initialOnlineValues_),
-             *parameters_.GetMemory(MemoryKind::Online));
-    TakeOver(ReadValues(document, u"//OfflineData", initialOfflineValues_),
-             *parameters_.GetMemory(MemoryKind::Offline));
-    ResetModified();
+void CPersistenceService::Check(std::u16string_view xml) const {
+    ForEachAdditionalPart(Read(xml).model,
+                          [](IPersistence& part, std::u16string_view text) { part.Check(text); });
 }
 
-void CPersistenceService::ReadAdditionalData(const IXMLDOMDocument2Ptr& document) {
-    RethrowErrors(u"CPersistenceService::ReadAdditionalData", [&] {
-        for (const auto& [name, part] : additionalData_) {
-            const IXMLDOMNodePtr element = part ? document->selectSingleNode(u"//" + name) : nullptr;
-            if (element) part->ReadFromXML(CXMLUtilities::GetNodeValue(element, u"//@" + name, false));
-        }
-    });
+void CPersistenceService::ReadFromXML(std::u16string_view xml) {
+    const Stored stored = Read(xml);
+    CBinaryBuffer onlineValues = initialOnlineValues_;
+    // The device has them, too.
+    LogErrors(u"", u"CPersistenceService::ReadFromXML",
+              [&] { onlineValues = ReadValues(stored.model, u"//OnlineData", initialOnlineValues_); });
+    {
+        const ValueScope scope(parameters_);
+        TakeOver(onlineValues, *parameters_.GetMemory(MemoryKind::Online));
+        TakeOver(stored.offlineValues, *parameters_.GetMemory(MemoryKind::Offline));
+        ResetModified();
+    }
+    ForEachAdditionalPart(stored.model,
+                          [](IPersistence& part, std::u16string_view text) { part.ReadFromXML(text); });
+}
+
+void CPersistenceService::ForEachAdditionalPart(
+    const IXMLDOMDocument2Ptr& model,
+    const std::function<void(IPersistence& part, std::u16string_view text)>& use) const {
+    for (const auto& [name, part] : additionalData_) {
+        const IXMLDOMNodePtr element = part ? model->selectSingleNode(u"//" + name) : nullptr;
+        if (element) use(*part, CXMLUtilities::GetNodeValue(element, u"//@" + name, false));
+    }
 }

@@ -2,6 +2,7 @@
 // register here.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -37,7 +38,9 @@ class CPersistenceService : public IPersistenceService, public IPersistence {
     void RegisterAdditionalData(IPersistence* part, std::u16string_view name) override;
     IPersistence* GetAdditionalData(std::u16string_view name) const override;
 
-    // A text that can't be loaded is reported, not raised; what was loaded before the fault stays loaded.
+    // Both report a text that they can't read, raise, and take nothing of it. Online values that can't be
+    // read cost only themselves.
+    void Check(std::u16string_view xml) const override;
     void ReadFromXML(std::u16string_view xml) override;
     // Reports a failure and raises it: an empty text would replace the stored values.
     std::u16string WriteToXML() override;
@@ -50,10 +53,17 @@ class CPersistenceService : public IPersistenceService, public IPersistence {
     const CBinaryBuffer& OfflineValues() const;
     void WriteParameterData(const CXmlBuilder& model);
     void SaveAdditionalData(const CXmlBuilder& additionalData) const;
-    void ReadParameterData(const IXMLDOMDocument2Ptr& document);
-    CBinaryBuffer ReadValues(const IXMLDOMDocument2Ptr& document, std::u16string_view element,
-                             const CBinaryBuffer& initialValues) const;
-    void ReadAdditionalData(const IXMLDOMDocument2Ptr& document);
+    struct Stored {
+        IXMLDOMDocument2Ptr model;
+        CBinaryBuffer offlineValues;
+    };
+    Stored Read(std::u16string_view xml) const;
+    static IXMLDOMDocument2Ptr LoadModel(std::u16string_view xml);
+    static CBinaryBuffer ReadValues(const IXMLDOMDocument2Ptr& model, std::u16string_view element,
+                                    const CBinaryBuffer& initialValues);
+    void ForEachAdditionalPart(
+        const IXMLDOMDocument2Ptr& model,
+        const std::function<void(IPersistence& part, std::u16string_view text)>& use) const;
     void Report(std::u16string_view messageKey, std::u16string_view logText) const;
 
     ICommonServices& services_;

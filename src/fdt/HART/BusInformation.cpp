@@ -46,6 +46,13 @@ void CBusInformation::ReadAccessRights(const IXMLDOMNodePtr& child) {
     writeAccess_ = std::move(writeAccess);
 }
 
+// What was stored has the element, if only with an empty address.
+void CSlaveAddressInfo::Check(std::u16string_view xml) const {
+    CBusInformation::Check(xml);
+    CXMLUtilities::GetNodeValue(LoadXml(xml), u"//dtmPara:BusInformation/dtmPara:SlaveAddress/@slaveAddress",
+                                true);
+}
+
 void CSlaveAddressInfo::Parse(std::u16string_view xml) {
     RethrowErrors(u"CSlaveAddressInfo::Parse", [&] {
         const IXMLDOMNodePtr child =

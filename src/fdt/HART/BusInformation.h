@@ -14,6 +14,7 @@
 
 class CBusInformation : public IPersistence {
   public:
+    void Check(std::u16string_view xml) const override { Clone()->Parse(xml); }
     void ReadFromXML(std::u16string_view xml) override;
     std::u16string WriteToXML() override { return CreateXML(); }
     bool IsModified() const override { return modified_.Get(); }
@@ -43,6 +44,7 @@ class CBusInformation : public IPersistence {
 // HART: the polling address.
 class CSlaveAddressInfo final : public CBusInformation {
   public:
+    void Check(std::u16string_view xml) const override;
     void Parse(std::u16string_view xml) override;
     std::u16string CreateXML() const override;
     bool IsEqual(const CBusInformation& other) const override;

@@ -265,8 +265,13 @@ HRESULT CDTMBase::GetSizeMax(uint64_t* bytes) {
 }
 
 HRESULT CDTMBase::InitNew() {
-    return Persist(u"CDTMBase::_InitNew (IPersistInit)", DTMCondition::PersistInitNew,
-                   [&] { impl_.SetState(DTMState::NewCreated, false, u""); });
+    const Location here = u"CDTMBase::_InitNew (IPersistInit)";
+    return Persist(here, DTMCondition::PersistInitNew, [&] {
+        if (GetPersistenceManager().HasFailedToLoad())
+            throw CBaseException(here, ErrorCode::RejectedByStateMachine,
+                                 u"The stored data set couldn't be loaded, and would be lost");
+        impl_.SetState(DTMState::NewCreated, false, u"");
+    });
 }
 
 // ---- the data set and channels

@@ -170,6 +170,11 @@ DataSetState ReadDataSetState(CStreamWrapper& reader) {
                                                                       : static_cast<DataSetState>(state);
 }
 
+bool IsEmpty(IStream& stream) {
+    uint64_t size = 0;
+    return stream.Seek(0, STREAM_SEEK_END, &size) == S_OK && size == 0;
+}
+
 void CopyAll(const Location& caller, const com_ptr<IStream>& source, const com_ptr<IStream>& target,
              uint32_t count) {
     if (CStreamWrapper::CopyStream(source, target, count) != count)
@@ -217,6 +222,7 @@ void CPersistenceManager::Save(const com_ptr<IStream>& target, bool clearDirty) 
 void CPersistenceManager::Load(const com_ptr<IStream>& source) {
     const CBaseException error =
         HoldErrors(u"CPersistenceManager::ReadFromStream", [&] { HandleReadStream(source); });
+    hasFailedToLoad_ = error.IsSet() && !IsEmpty(*source);
     Tell(StorageEvent::LoadEnds);
     if (error.IsSet()) throw error;
 }
@@ -233,8 +239,8 @@ void CPersistenceManager::HandleReadStream(const com_ptr<IStream>& source) {
     if (!callback_->IsDeviceTypeSupported(deviceType))
         throw CBaseException(here, ErrorCode::DeviceTypeNotSupported);
 
-    // All of it has arrived before anything changes. Only version 0 doesn't tell how much that is: a new DTM
-    // has to be set up first.
+    // All of it has arrived, and can be read, before anything changes. But a new DTM has to be set up first:
+    // only its parts know their texts, and how many there are in version 0.
     DataSetState state{};
     bool isModifiedInDevice = false;
     CRepository::Items items;
@@ -251,29 +257,31 @@ void CPersistenceManager::HandleReadStream(const com_ptr<IStream>& source) {
     if (version >= 3) isModifiedInDevice = reader.ReadDWORD() != 0;
     if (version >= 4) items = CRepository::ReadItems(reader);
     const bool isNew = adapter_->IsDeviceTypeEmpty();
-    if (version >= 1)
-        readTexts(header.GetCount());
-    else if (!isNew)
-        readTexts(objects_.size());
-
-    if (isNew) {
+    if (version >= 1) readTexts(header.GetCount());
+    if (objects_.empty()) {
         if (status_->GetState() == DTMState::Zombie)
             throw CBaseException(here, ErrorCode::RejectedByStateMachine,
                                  u"Reload in state Zombie not allowed!");
         callback_->OnInitNew(deviceType);
     }
+    if (version == 0) readTexts(objects_.size());
+    const size_t count = std::min(texts.size(), objects_.size());
+    for (size_t i = 0; i < count; ++i)
+        objects_[i]->Check(texts[i]);
+    // A DTM with fewer parts has stored it, or the number is damaged: then there is one that needs its text.
+    for (size_t i = count; version >= 4 && i < objects_.size(); ++i)
+        objects_[i]->Check(u"");
     Tell(StorageEvent::LoadBegins);
 
     const CScopedLock hold(&dataLock_);
     isDirty_ = !isNew;
     adapter_->AssignDeviceType(deviceType);
-    if (version == 0 && isNew) readTexts(objects_.size());
     if (version >= 2) adapter_->SetDataSetState(state);
     if (version >= 3) adapter_->SetIsModifiedInDevice(isModifiedInDevice);
     // A new DTM has nothing yet that would be worth another publish.
     if (version >= 4 || isNew) repository_.Load(std::move(items));
     adapter_->ResetDirty();
-    for (size_t i = 0; i < std::min(texts.size(), objects_.size()); ++i) {
+    for (size_t i = 0; i < count; ++i) {
         objects_[i]->ResetModified();
         objects_[i]->ReadFromXML(texts[i]);
     }

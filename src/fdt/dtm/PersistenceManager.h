@@ -33,7 +33,8 @@ class CPersistenceManager final : public IDataSetPublisher {
     ~CPersistenceManager() override;
     void Initialize(IDTMStatus* status, IDTMNotification* notification, IContainerServices* container,
                     IDTMBaseCallback* callback, IInternalPersistenceAdapter* adapter);
-    // The order of registration is that of the texts in every stored data set.
+    // The order of registration is that of the texts in every stored data set. One that older data sets lack
+    // has to take an empty text.
     void RegisterPersistentObject(IPersistence& object) { objects_.push_back(&object); }
     CRepository& GetRepository() { return repository_; }
 
@@ -50,9 +51,11 @@ class CPersistenceManager final : public IDataSetPublisher {
     uint32_t GetSizeMax() const;  // of the published copy, in bytes
     // What is published while the frame saves stays dirty, and locked, until it saves again.
     void Save(const com_ptr<IStream>& target, bool clearDirty);
-    // Into a new DTM, which is set up for the stored device type, or over the data of one that is. Nothing
-    // changes before the whole stream has been read.
+    // Into a new DTM, which is set up for the stored device type, or over the data of one that is. Nothing is
+    // taken of a stream that can't be read as a whole.
     void Load(const com_ptr<IStream>& source);
+    // The frame has a data set that couldn't be loaded: a new one would replace it.
+    bool HasFailedToLoad() const { return hasFailedToLoad_; }
 
   private:
     struct Copy {  // as it lies in a frame's stream
@@ -84,6 +87,7 @@ class CPersistenceManager final : public IDataSetPublisher {
     Copy published_;
     bool isPublishingDue_ = false;      // changes that no longer count as such never got into the copy
     std::atomic<bool> isDirty_ = true;  // not saved as it was published; changes under the lock
+    std::atomic<bool> hasFailedToLoad_ = false;
 };
 
 // Holds the data set for its scope, unless the frame refuses.
