@@ -12,12 +12,13 @@
 
 namespace {
 
+// It goes into the log, and the document may hold a password: so it says where the fault is and not what
+// stands there.
 std::u16string FormatParseError(const XMLParseError& error) {
     std::u16string text =
         text::Format(u"Error #: %x\n Line #: %d\n LinePos #: %d\n Position in File #: %d",
                      static_cast<uint32_t>(error.errorCode), error.line, error.linepos, error.filepos);
     if (!error.reason.empty()) text += u"\n Reason in File #: " + error.reason;
-    if (!error.srcText.empty()) text += u"\n Source Text #: " + error.srcText;
     if (!error.url.empty()) text += u"\n Document URL #: " + error.url;
     return text;
 }

@@ -587,7 +587,7 @@ TEST(HartAccess, ConfidentialDataStayOutOfTheLog) {
     const auto exchange = [&](bool confidential) {
         return Raised([&] { road.hart.DataExchange(152, status, u"", confidential); });
     };
-    EXPECT_THAT(exchange(false), testing::HasSubstr("5EC12E70"));
+    EXPECT_THAT(exchange(false), testing::HasSubstr("LinePos"));
     EXPECT_EQ(exchange(true), "526 ");
 }
 

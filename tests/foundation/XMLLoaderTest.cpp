@@ -16,7 +16,9 @@
 
 namespace {
 
+using testing::AllOf;
 using testing::HasSubstr;
+using testing::Not;
 using testing::StartsWith;
 
 constexpr std::u16string_view kSchema =
@@ -34,6 +36,11 @@ TEST(XMLLoader, SaysWhereADocumentIsMalformed) {
     EXPECT_EQ("526 " + text::ToUtf8(loader.GetLastErrorText()), error);
     EXPECT_THAT(Raised([&] { loader.LoadFromFile(u"C:\\no\\such.xml", false, GetNullNamespaceManager()); }),
                 StartsWith("526 Error #: "));
+
+    for (const std::u16string_view damaged :
+         {u"<a value='secret'", u"<a>secret</b>", u"<a>secret & more</a>"})
+        EXPECT_THAT(Raised([&] { loader.LoadFromString(damaged, false, GetNullNamespaceManager()); }),
+                    AllOf(HasSubstr("LinePos #: "), Not(HasSubstr("secret"))));
 
     EXPECT_FALSE(loader.IsValid(u"Test", u"abc", false));
     EXPECT_THAT(Raised([&] { loader.Validate(u"Test", u"abc", false); }),
@@ -88,7 +95,7 @@ TEST(XMLLoader, ChecksAgainstTheSchemasOfAFolder) {
     loader.CheckNamespace(LoadXml(u"<FDT xmlns:p='x-schema:Pump.XML'/>"), u"x-schema:Pump.XML");
     EXPECT_EQ(Raised([&] { loader.CheckNamespace(valve, u"x-schema:Pump.XML"); }), "526 x-schema:Pump.XML");
     EXPECT_THAT(Raised([&] { load(u"<Valve xmlns='x-schema:Valve.xml'\n state='ajar'/>"); }),
-                HasSubstr("Line #: "));
+                AllOf(HasSubstr("Line #: "), HasSubstr("'state'"), Not(HasSubstr("ajar"))));
     EXPECT_TRUE(load(u"<Valve xmlns='x-schema:Unknown.xml' state='ajar'/>"));
 
     loader.ReleaseSchemaCache();

@@ -335,8 +335,7 @@ class Validator {
             present[static_cast<size_t>(use - type.attributes.begin())] = true;
             if (!IsValueOf(TypeOf(*use), attribute->Value()))
                 return Report(element, XML_DTD_ATTRIBUTE_VALUE,
-                              u"'" + attribute->Value() + u"' isn't a value of the attribute " +
-                                  Quote(*attribute) + u".");
+                              u"The attribute " + Quote(*attribute) + u" can't have this value.");
         }
         for (size_t i = 0; i < present.size(); ++i)
             if (!present[i]) FillIn(element, type.attributes[i]);
