@@ -29,6 +29,11 @@ bool IsTagCharacter(char16_t c) {
     return (c >= 32 && c <= 95) || (c >= 97 && c <= 122);
 }
 
+// What fits a device: without the blanks that fill it up there.
+std::u16string ToTag(std::u16string_view text) {
+    return CStringUtilities::TrimRight(text.substr(0, kTagLength));
+}
+
 uint32_t ToNumber(const _variant_t& value) {
     return CConversions::to_uint(value.ToText(), 10);
 }
@@ -103,13 +108,13 @@ std::u16string CDTMCore::Callback_GetDeviceIdentificationInformation(CDeviceType
 // ---- the set-up for the device type
 
 void CDTMCore::OnInitNew(CDeviceType& deviceType) {
-    // After a failed load the frame may try to make the same object a new DTM.
+    // It may have failed half-way, and the frame may try again.
     if (!deviceTypeName_.empty())
         throw CBaseException(u"CDTMCore::OnInitNew", ErrorCode::RejectedByStateMachine,
                              u"It has been set up already");
     RegisterUserInterfaceFunctions();
     deviceTypeName_ = deviceType.GetVerInfo_Name();
-    tag_.SetValue(deviceTypeName_);
+    tag_.SetValue(ToTag(deviceTypeName_));
     address_.SetSlaveAddress(0);
     InitializeDeviceModel();
     LinkSlaveAddressWithDeviceModel();
@@ -181,13 +186,20 @@ void CDTMCore::FillParameterDocument(CDTMParameterDocumentImpl& document) {
 
 // All of it or nothing: what may be refused comes first. True: the data set has changed.
 bool CDTMCore::Callback_SetParameterDocument(const CDTMParameterDocumentImpl& document) {
-    std::u16string tag = document.GetTag().substr(0, kTagLength);
-    if (tag.empty()) return false;
-    // One without an address leaves the present one: with none the next connection would fail.
+    const Location here = u"CDTMCore::Callback_SetParameterDocument";
+    // An upload would replace it, and so would what a failed one puts back.
+    if (IsTransferring()) throw CBaseException(here, ErrorCode::Busy);
+    // A new device's tag is blank. Then the present one stays, and so does the address where there is none:
+    // without one the next connection would fail.
+    std::u16string tag = ToTag(document.GetTag());
+    if (tag.empty()) tag = GetDeviceTag();
     CSlaveAddressInfo address = address_;
     if (document.GetDocument()->selectSingleNode(u"//dtmPara:BusInformation/dtmPara:SlaveAddress")) {
         document.ReadBusInformation(address);
-        address.GetSlaveAddress();  // raises for one beyond a byte
+        const uint8_t wanted = address.GetSlaveAddress();  // raises for one beyond a byte
+        if (Frame().GetStateMachine().IsCommunicationAvailable() && wanted != address_.GetSlaveAddress())
+            throw CBaseException(here, ErrorCode::RejectedByStateMachine,
+                                 u"The connection is one to the present address");
     }
     bool isChanged = TakeExportedValues(document);
 
@@ -291,6 +303,11 @@ void CDTMCore::OnValueChanged(int32_t, MemoryKind memoryKind) {
 }
 
 void CDTMCore::OnRawValueSet(int32_t, MemoryKind memoryKind) {
+    // An upload that fails leaves the DTM its name.
+    if (memoryKind == MemoryKind::Offline && transfer_ != TransferState::None) {
+        isTagReceived_ = true;
+        return;
+    }
     const std::u16string tag = GetTagOf(memoryKind);
     if (tag == GetDeviceTag()) return;
     tag_.SetValue(tag);

@@ -11,6 +11,7 @@
 #include <atomic>
 #include <functional>
 #include <mutex>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -103,6 +104,10 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
     std::u16string_view Print(const std::u16string& functionCall, std::u16string& text);
     void OnControlClosed(std::u16string_view progId) override;
 
+    void OnTransferFinished(std::u16string_view invokeId, bool success) override;
+    void ForgetTransfer(std::u16string_view invokeId);
+    bool IsTransferring();
+
     void OnStateChanged(DTMState oldState, DTMState newState, std::u16string_view reason) override;
     void OnValueChanged(int32_t parameterId, MemoryKind memoryKind) override;
     void OnRawValueSet(int32_t parameterId, MemoryKind memoryKind) override;
@@ -166,6 +171,10 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
 
     enum class TransferState { None, Running, AppliesEdits };  // the last one: when it has ended
     std::atomic<TransferState> transfer_ = TransferState::None;
+    std::atomic<bool> isTagReceived_ = false;  // by the transfer in hand
+
+    std::mutex transfersLock_;
+    std::set<std::u16string> transfers_;  // that were asked for and whose end isn't told yet
 
     std::mutex onlineRequestsLock_;  // over the number and the cancel that belongs to it
     int32_t onlineRequests_ = 0;     // those that may read the online values in one go

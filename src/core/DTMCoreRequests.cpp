@@ -32,11 +32,16 @@ bool CDTMCore::RequestTransfer(const std::u16string& invokeId, ITransferService&
                                void (CDeviceWork::*perform)(std::u16string_view invokeId),
                                void (CDeviceWork::*tellFailed)(std::u16string_view invokeId, bool wasTaken)) {
     service.SetInvokeId(invokeId);
+    {
+        const std::scoped_lock hold(transfersLock_);
+        transfers_.insert(invokeId);
+    }
     Frame().GetUIManager().NotifyAllControls(started, u"");
     queue_.Start();
     const auto isTold = std::make_shared<bool>(false);
     return queue_.PushFront(std::make_unique<CommandRequest>(
         [this, invokeId, perform, isTold] {
+            isTagReceived_ = false;
             transfer_ = TransferState::Running;
             *isTold =
                 LogErrors(GetDeviceTag(), u"CDTMCore::RequestTransfer", [&] { (work_.*perform)(invokeId); });
@@ -47,7 +52,25 @@ bool CDTMCore::RequestTransfer(const std::u16string& invokeId, ITransferService&
         },
         [this, invokeId, tellFailed, isTold](bool wasTaken) {
             if (!*isTold) (work_.*tellFailed)(invokeId, wasTaken);
+            ForgetTransfer(invokeId);  // nobody is told of the end of a cancelled one
         }));
+}
+
+void CDTMCore::ForgetTransfer(std::u16string_view invokeId) {
+    const std::scoped_lock hold(transfersLock_);
+    transfers_.erase(std::u16string(invokeId));
+}
+
+bool CDTMCore::IsTransferring() {
+    const std::scoped_lock hold(transfersLock_);
+    return !transfers_.empty();
+}
+
+void CDTMCore::OnTransferFinished(std::u16string_view invokeId, bool success) {
+    ForgetTransfer(invokeId);
+    if (!isTagReceived_.exchange(false) || !success) return;
+    tag_.SetValue(GetTagOf(MemoryKind::Offline));
+    Frame().SignalParameterChanged();
 }
 
 // Each service knows its own transfers. The user interfaces don't wait until the device has answered, and

@@ -147,9 +147,13 @@ TEST(DtmEntries, GiveAStoredDataSetBackByteForByteOrNotAtAll) {
         EXPECT_TRUE(other->WaitUntil([&] { return other->HasEvent("OnPreparedToRelease"); }));
     }
 
-    const Dtm empty = Create();  // a frame may try whether there is one
-    EXPECT_EQ(empty.Load(""), E_FAIL);
-    EXPECT_EQ(empty.Stored()->InitNew(), S_OK);
+    const auto last = bench.MakeSite();
+    const Dtm dtm = Create();
+    EXPECT_EQ(dtm.Load(""), E_FAIL);  // a frame may try whether there is one
+    EXPECT_EQ(dtm.Stored()->InitNew(), S_OK);
+    EXPECT_TRUE(dtm.Environment(last) && dtm.InitNew(u"Pravant HART") && dtm.Config());
+    EXPECT_TRUE(dtm.Agrees(&IDtm::PrepareToRelease));
+    EXPECT_TRUE(last->WaitUntil([&] { return last->HasEvent("OnPreparedToRelease"); }));
 }
 
 TEST(DtmEntries, TakeAParameterDocumentWholeOrNotAtAll) {
@@ -164,16 +168,19 @@ TEST(DtmEntries, TakeAParameterDocumentWholeOrNotAtAll) {
         const char *tag, *address, *torque;  // afterwards
         bool isSaved = false;
     } cases[] = {
+        {ParameterDocument(u"", Address(3)), true, 0, "Pravant", "3", "40", true},
         {ParameterDocument(u"FV-101-LONG", Address(7) + Torque(55)), true, 0, "FV-101-L", "7", "55", true},
         {ParameterDocument(u"pump", u""), true, 0, "pump", "7", "55", true},
         {ParameterDocument(u"pump", Torque(60)), true, 0, "pump", "7", "60", true},
         {ParameterDocument(u"pump", Torque(60)), true, 0, "pump", "7", "60"},
         {ParameterDocument(u"a{b", u""), true, 1, "A{B", "7", "60", true},
-        {ParameterDocument(u"", Address(3) + Torque(65)), true, 0, "A{B", "7", "60"},
-        {ParameterDocument(u"FV-2", Address(3) + Torque(65, u"nobody_knows_it")), false, 2, "A{B", "7", "60"},
-        {ParameterDocument(u"FV-2", Address(300) + Torque(65)), false, 2, "A{B", "7", "60"},
-        {u"<FDT xmlns='x-schema:FDTUserInformationSchema.xml'/>", false, 2, "A{B", "7", "60"},
-        {u"no document", false, 2, "A{B", "7", "60"},
+        {ParameterDocument(u"FV 1    ", u""), true, 0, "FV 1", "7", "60", true},
+        {ParameterDocument(u"        ", Address(8) + Torque(65)), true, 0, "FV 1", "8", "65", true},
+        {ParameterDocument(u"FV-2", Address(3) + Torque(70, u"nobody_knows_it")), false, 2, "FV 1", "8",
+         "65"},
+        {ParameterDocument(u"FV-2", Address(300) + Torque(70)), false, 2, "FV 1", "8", "65"},
+        {u"<FDT xmlns='x-schema:FDTUserInformationSchema.xml'/>", false, 2, "FV 1", "8", "65"},
+        {u"no document", false, 2, "FV 1", "8", "65"},
     };
     for (const auto& wanted : cases) {
         SCOPED_TRACE(text::ToUtf8(wanted.document));
@@ -182,11 +189,20 @@ TEST(DtmEntries, TakeAParameterDocumentWholeOrNotAtAll) {
         EXPECT_EQ(Count(site, "OnErrorMessage"), wanted.messages);
         EXPECT_EQ(Count(site, "SaveRequest"), wanted.isSaved ? 1u : 0u);
         EXPECT_EQ(site->locks, 0);
-        EXPECT_THAT(dtm.Parameters(), AllOf(HasSubstr("fdt:tag=\"" + std::string(wanted.tag)),
+        EXPECT_THAT(dtm.Parameters(), AllOf(HasSubstr("fdt:tag=\"" + std::string(wanted.tag) + '"'),
                                             HasSubstr("slaveAddress=\"" + std::string(wanted.address))));
         EXPECT_THAT(dtm.DescribeSetting(kBreakoutTorque),
                     HasSubstr(" value=\"" + std::string(wanted.torque)));
     }
+
+    // The connection is one to an address, and goes on to that.
+    ASSERT_TRUE(site->SetCommunication(bench.channel.Get()));
+    site->events.clear();
+    EXPECT_FALSE(dtm.SetParameters(ParameterDocument(u"FV-2", Address(3) + Torque(70))));
+    EXPECT_EQ(Count(site, "OnErrorMessage"), 2u);
+    EXPECT_TRUE(dtm.SetParameters(ParameterDocument(u"FV 1", Address(8))));
+    EXPECT_EQ(Count(site, "SaveRequest"), 0u) << "nothing has changed";
+    ASSERT_TRUE(site->ReleaseCommunication());
 
     site->events.clear();
     site->grantsDataSet = false;
@@ -235,7 +251,7 @@ TEST(DtmEntries, LetObserversOnlyLook) {
     site->onEvent = [&](const DtmEvent&) { EXPECT_EQ(site->locks, 0); };
     EXPECT_FALSE(dtm.SetParameters(ParameterDocument(u"FV-2", u"")));
     EXPECT_EQ(Count(site, "OnErrorMessage"), 2u);
-    EXPECT_THAT(dtm.Info(), AllOf(HasSubstr("userLevel=\"observer\""), HasSubstr("tag=\"Pravant HART\"")));
+    EXPECT_THAT(dtm.Info(), AllOf(HasSubstr("userLevel=\"observer\""), HasSubstr("tag=\"Pravant\"")));
     site->onEvent = nullptr;
     EXPECT_TRUE(dtm.Agrees(&IDtm::PrepareToRelease));
     EXPECT_TRUE(site->WaitUntil([&] { return site->HasEvent("OnPreparedToRelease"); }));

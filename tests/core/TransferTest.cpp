@@ -1,3 +1,4 @@
+#include "core/Dtm.h"
 #include "core/WorkingDtm.h"
 
 namespace {
@@ -140,6 +141,48 @@ TEST_F(TransferThreads, LeaveWhatTheUserEntersMeanwhile) {
         offline.Enter(Setting::PartialStroke, u"10");
         offline.Manage(EditCode::Apply);
     }
+}
+
+// What the frame sets meanwhile would be lost. It may do so again as soon as it is told of the end.
+TEST_F(TransferThreads, LetNobodyElseSetParameters) {
+    const Dtm dtm(site->GetDtm());
+    const std::u16string parameters = text::FromUtf8(dtm.Parameters());
+    std::vector<bool> answers;
+    site->onEvent = [&](const DtmEvent& event) {
+        if (event.name == "OnUploadFinished") answers.push_back(dtm.SetParameters(parameters));
+    };
+    bench.actuator->Misbehave({.command = 13, .times = 1, .delay = 200});
+    ASSERT_TRUE(Request(Upload, u"u"));
+    EXPECT_FALSE(dtm.SetParameters(parameters));
+    WaitForCommand(13);
+    EXPECT_FALSE(dtm.SetParameters(parameters));
+    EXPECT_TRUE(site->HasEvent("OnErrorMessage", u"DTM is busy"));
+    ASSERT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnUploadFinished"); }));
+    EXPECT_THAT(answers, ElementsAre(true));
+    site->onEvent = nullptr;
+}
+
+TEST_F(TransferThreads, NameTheDtmOnlyWhenTheySucceed) {
+    const Dtm dtm(site->GetDtm());
+    const auto isCalled = [&](std::string_view tag) {
+        return dtm.Parameters().find("fdt:tag=\"" + std::string(tag) + '"') != std::string::npos;
+    };
+    bench.actuator->Misbehave({.command = 20, .times = 1, .losesConnection = true});
+    EXPECT_FALSE(site->Upload());
+    EXPECT_TRUE(isCalled("Pravant"));
+
+    bench.actuator->Misbehave({.command = 20, .times = 1, .delay = 200});
+    ASSERT_TRUE(Request(Upload, u"u"));
+    WaitForCommand(20);
+    EXPECT_TRUE(isCalled("Pravant"));
+    Cancel(u"u");
+    site->events.clear();
+    ASSERT_TRUE(site->Upload());
+    EXPECT_TRUE(isCalled("V-101"));
+    const auto later = bench.MakeSite(u"FV-102");
+    ASSERT_TRUE(later->StartStored(site->GetDataSet()));
+    EXPECT_THAT(Dtm(later->GetDtm()).Parameters(), testing::HasSubstr("fdt:tag=\"V-101\""));
+    EXPECT_TRUE(later->ReleaseDtm());
 }
 
 // The frame may ask as soon as it hears of the upload's end, when the worker isn't through with it.
