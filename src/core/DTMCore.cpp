@@ -40,7 +40,9 @@ uint32_t ToNumber(const _variant_t& value) {
 
 }  // namespace
 
-CDTMCore::CDTMCore(const Clock& clock) : clock_(clock), model_(clock) {}
+CDTMCore::CDTMCore(const Clock& clock) : clock_(clock), model_(clock) {
+    access_.FollowDevice([this](uint8_t pollingAddress) { OnDeviceMoved(pollingAddress); });
+}
 
 bool CDTMCore::Initialize() {
     moduleFolder_ = GetDllFolder();
@@ -313,4 +315,14 @@ void CDTMCore::OnRawValueSet(int32_t, MemoryKind memoryKind) {
     tag_.SetValue(tag);
     Frame().SignalParameterChanged();
     queue_.PushBack(std::make_unique<CommandRequest>([this] { LockPublishUnlockSequence(); }));
+}
+
+// The next connection is made to the new address already. The frame has to know it, too.
+void CDTMCore::OnDeviceMoved(uint8_t pollingAddress) {
+    address_.SetSlaveAddress(pollingAddress);
+    queue_.PushBack(std::make_unique<CommandRequest>([this] {
+        LinkSlaveAddressWithDeviceModel();
+        Frame().SignalParameterChanged();
+        LockPublishUnlockSequence();
+    }));
 }

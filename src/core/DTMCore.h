@@ -113,6 +113,7 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
     void OnRawValueSet(int32_t parameterId, MemoryKind memoryKind) override;
     std::u16string GetTagOf(MemoryKind memoryKind);
     bool ShowHelp(uint32_t topic);
+    void OnDeviceMoved(uint8_t pollingAddress);
 
     // ---- communication and release: DTMCoreRelease.cpp
     bool OnSetCommunication() override;

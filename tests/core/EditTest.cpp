@@ -349,6 +349,26 @@ TEST_F(EditThreads, TheDtmIsCalledAsItsActuatorIs) {
     EXPECT_THAT(dtm.Info(), HasSubstr("tag=\"V-101\""));
 }
 
+// It moves with the write, and the next connection has to find it.
+TEST_F(EditThreads, TheDtmFollowsItsActuatorToAnotherAddress) {
+    const std::string moved = "slaveAddress=\"5\"";
+    ScriptedControl& online = Open(kOnlineFunction);
+    online.Enter(Setting::PollingAddress, u"5");
+    site->events.clear();
+    online.Manage(EditCode::Apply);
+    ASSERT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
+    EXPECT_EQ(bench.actuator->GetPollingAddress(), 5);
+    bench.channel->EndConnections();
+    EXPECT_TRUE(site->Upload());
+    EXPECT_TRUE(site->HasEvent("OnParameterChanged"));
+    EXPECT_THAT(Dtm(site->GetDtm()).Parameters(), HasSubstr(moved));
+
+    const auto later = bench.MakeSite(u"FV-102");
+    ASSERT_TRUE(later->StartStored(site->GetDataSet()));
+    EXPECT_THAT(Dtm(later->GetDtm()).Parameters(), HasSubstr(moved));
+    EXPECT_TRUE(later->ReleaseDtm());
+}
+
 // A user interface may be early.
 TEST(DtmBeforeItsSetUp, HasNothingToShowAndNothingToDo) {
     const Bench bench;

@@ -7,6 +7,7 @@
 #include "platform/xml/Dom.h"
 
 namespace Setting {
+inline constexpr int32_t PollingAddress = 1;
 inline constexpr int32_t Tag = 2;
 inline constexpr int32_t ValveTag = 41;
 inline constexpr int32_t BreakoutTorque = 42;

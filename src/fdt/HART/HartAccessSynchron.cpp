@@ -13,6 +13,8 @@ namespace {
 // Long scans are legal: only an answer, an abort or the provider's shutdown ends a wait.
 constexpr uint32_t kNoTimeLimit = INFINITE;
 
+constexpr uint8_t kWritePollingAddress = 6;  // a command whose answer begins with it
+
 }  // namespace
 
 void CHartAccessSynchron::SetConnectionParameters(std::u16string_view tag, uint8_t shortAddress,
@@ -86,10 +88,17 @@ std::u16string CHartAccessSynchron::DataExchange(uint8_t command, CDataExchangeS
         status = answer.GetStatus();
         status.connection = connection;
         answerData = answer.GetByteArray();
+        if (command == kWritePollingAddress && status.Succeeded()) OnPollingAddressWritten(answerData);
     });
     if (!error.IsSet()) return answerData;
     // The detail may quote the answer, and whoever catches the error writes it to the log.
     throw confidential ? CBaseException(here, error.GetErrorCode()) : error;
+}
+
+void CHartAccessSynchron::OnPollingAddressWritten(std::u16string_view answer) {
+    if (answer.size() < 2) return;
+    const uint8_t address = CConversions::to_byte(answer.substr(0, 2), 16);
+    if (std::exchange(shortAddress_, address) != address && moved_) moved_(address);
 }
 
 void CHartAccessSynchron::Abort() {

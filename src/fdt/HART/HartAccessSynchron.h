@@ -4,8 +4,10 @@
 
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "fdt/HART/CommunicationProvider.h"
 #include "fdt/HART/DataExchangeStatus.h"
@@ -21,6 +23,9 @@ class CHartAccessSynchron {
     void SetProvider(CCommunicationProviderBase* provider) { provider_ = provider; }
     void SetConnectionParameters(std::u16string_view tag, uint8_t shortAddress, std::u16string_view systemTag,
                                  const SchemaVersion& version = {});
+
+    // Called when the device has taken another polling address. The next connection is made to that.
+    void FollowDevice(std::function<void(uint8_t address)> moved) { moved_ = std::move(moved); }
 
     void Connect();  // with the stored parameters
     void Connect(std::u16string_view tag, uint8_t shortAddress, std::u16string_view systemTag,
@@ -44,10 +49,12 @@ class CHartAccessSynchron {
     static CHartXMLExtractor ValidateResponseXML(std::u16string_view response);
     SchemaVersion GetInstalledSchemaVersion() const;
     void LowerVersion(const SchemaVersion& known);
+    void OnPollingAddressWritten(std::u16string_view answer);
 
     CCommunicationProviderBase* provider_ = nullptr;
     std::u16string tag_;
     uint8_t shortAddress_ = 0;
+    std::function<void(uint8_t address)> moved_;
     std::u16string systemTag_;
     SchemaVersion version_;
     CHartXMLBuilder builder_;
