@@ -15,6 +15,10 @@ namespace {
 
 constexpr DialogTemplate kDialog = {{230, 131}, WS_CHILD, WS_EX_CONTROLPARENT};
 
+int32_t GetRight(const IFdtControl& control) {
+    return control.GetPosition().x + control.GetSize().width;
+}
+
 bool IsStop(HWND window) {
     return IsWindowVisible(window) && IsWindowEnabled(window);
 }
@@ -69,6 +73,16 @@ void CGenericApplicationView::SetControlData(std::u16string_view viewData) {
         if (const auto element = byTag.find(control->GetTag()); element != byTag.end())
             LogErrors({}, u"CApplicationViewBase::SetControlData",
                       [&] { control->SetControlData(element->second); });
+    ReachAllUnits();
+}
+
+// They come with the values, and may be longer than there was room for.
+void CGenericApplicationView::ReachAllUnits() {
+    const auto page = As<ScrollView>(*this);
+    Size content = page->GetContentSize();
+    for (const IFdtControl* const control : order_)
+        content.width = std::max(content.width, GetRight(*control) + page->GetOffset().x);
+    if (content != page->GetContentSize()) page->SetContentSize(content);
 }
 
 std::u16string CGenericApplicationView::BuildControlList() const {
@@ -96,20 +110,29 @@ bool CGenericApplicationView::HasModifiedValidControls() const {
     });
 }
 
+const IFdtControl* CGenericApplicationView::FindControl(HWND inside) const {
+    const auto found = std::ranges::find_if(order_, [&](const IFdtControl* control) {
+        const HWND input = control->GetInputWindow();
+        return input == inside || IsChild(input, inside);
+    });
+    return found == order_.end() ? nullptr : *found;
+}
+
+// A number says little without its unit.
 void CGenericApplicationView::Reveal(HWND inside) {
     if (!IsChild(*this, inside)) return;
     const Rect onScreen = GetWindowRect(inside);
     const Point corner = ScreenToClient(*this, onScreen.TopLeft());
+    Rect shown = {corner.x, corner.y, onScreen.width, onScreen.height};
+    if (const IFdtControl* const control = FindControl(inside))
+        shown.width = std::max(shown.width, GetRight(*control) - corner.x);
     constexpr int32_t kRoom = 2;  // else a screen that rounds may cut off the frame of what has the focus
-    As<ScrollView>(*this)->Reveal(Rect{corner.x, corner.y, onScreen.width, onScreen.height}.Shrunk(-kRoom));
+    As<ScrollView>(*this)->Reveal(shown.Shrunk(-kRoom));
 }
 
 std::u16string CGenericApplicationView::GetFocusedTag() const {
-    const HWND focused = GetFocus();
-    for (const IFdtControl* const control : order_)
-        if (const HWND input = control->GetInputWindow(); input == focused || IsChild(input, focused))
-            return control->GetTag();
-    return {};
+    const IFdtControl* const control = FindControl(GetFocus());
+    return control ? control->GetTag() : u"";
 }
 
 void CGenericApplicationView::FocusTag(std::u16string_view tag) {

@@ -76,6 +76,9 @@ class CGenericApplicationView : public CWindowImpl, public IApplicationView {
     bool ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
 
   private:
+    void ReachAllUnits();
+    const IFdtControl* FindControl(HWND inside) const;  // null: there is none
+
     const int32_t viewId_;
     const std::u16string shape_;
     CUIController& controller_;

@@ -101,6 +101,8 @@ class ControlPage : public CWindowImpl, public IUIEditModel {
         controller_.RefreshAllViews();
     }
 
+    void SetRoom(Size size) { controller_.PlaceWindows(size); }
+
     std::set<std::u16string> refused;  // values
 
   private:

@@ -335,6 +335,18 @@ TEST_F(Controls, SayThatAValueIsntKnownInPlaceOfIt) {
     EXPECT_EQ(countUnknown(), std::size(kTags) - 1);
 }
 
+TEST_F(Controls, AreScrolledAsFarAsTheirUnitsReach) {
+    page->SetRoom({450, 600});
+    page->Tell("<ControlData tag='number' value='12' unit='thousand litres an hour'/>");
+    user.Click(FindValue(u"Text"));
+    user.Press(VK_TAB);
+    user.Press(VK_TAB);
+    user.Run();
+    EXPECT_EQ(GetFocus(), FindValue(u"Number"));
+    const HWND unit = FindText(u"thousand litres an hour");
+    EXPECT_LE(GetPlace(unit).Right(), GetClientRect(GetParent(unit)).width) << DescribeWindows(*page);
+}
+
 // What can't be made leaves neither windows nor room behind.
 TEST_F(Controls, AreMadeAsFarAsTheLayoutCanBeRead) {
     page.emplace(R"(<GenericView viewId='1' layoutManager='SingleColumnLayout'>
