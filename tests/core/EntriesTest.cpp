@@ -361,6 +361,11 @@ TEST(DtmEntries, ServeTheUserInterfaces) {
     EXPECT_EQ(dtm.Item(u"LanguageCode"), u"1033");
     EXPECT_EQ(Count(site, "OnFunctionChanged"), 0u);
 
+    for (const int32_t english : {2057, 3081, 1033})  // of Britain, Australia and the United States
+        EXPECT_TRUE(dtm.Agrees(&IDtm::SetLanguage, english)) << english;
+    EXPECT_EQ(dtm.Item(u"LanguageCode"), u"1033");
+    site->events.clear();
+
     // Only VARIANT_TRUE is true.
     EXPECT_TRUE(dtm.Agrees(&IDtm::PrivateDialogEnabled, VARIANT_TRUE));
     EXPECT_EQ(set(u"ShowHelp", 0x10005), S_FALSE) << "nobody sees the screen";
