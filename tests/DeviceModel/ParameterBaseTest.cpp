@@ -1,5 +1,8 @@
 #include "DeviceModel/parameters/ParameterBase.h"
 
+#include <cstdlib>
+#include <ctime>
+
 #include "DeviceModel/SilentOperations.h"
 #include "DeviceModel/parameters/EnumParameter.h"
 #include "DeviceModel/parameters/NumericParameter.h"
@@ -168,6 +171,21 @@ TEST_F(PrimitiveParameter, AnnouncesAttributesOnceItsDefinitionIsComplete) {
     parameter.EnableChangeNotification(true);
     setAll();
     EXPECT_EQ(TakeEvents(), Texts(17, u"110 1"));
+}
+
+TEST(TimeStamps, DontJumpWithTheClock) {
+    const char* const zone = std::getenv("TZ");
+    const std::string before = zone ? zone : "";
+    const auto stampIn = [](const char* timeZone) {
+        setenv("TZ", timeZone, 1);
+        tzset();
+        return CParameterBase::CurrentTimeStamp();
+    };
+    const int64_t winter = stampIn("CET-1");
+    EXPECT_LT(stampIn("CEST-2") - winter, 60);
+    EXPECT_LE(winter, stampIn("CEST-2"));
+    zone ? setenv("TZ", before.c_str(), 1) : unsetenv("TZ");
+    tzset();
 }
 
 }  // namespace

@@ -29,16 +29,12 @@ void CParameterBase::SetHelp(std::u16string_view key) {
     NotifyAttributeChanged();
 }
 
-// Time stamps have always been UTC fields read as local time; whoever compares them expects that. mktime
-// would read the time zone's file anew for each, one thread after the other.
+// Only ages are made of it. So it runs on whatever becomes of the clock, and while the machine sleeps.
 int64_t CParameterBase::CurrentTimeStamp() {
-    const auto offsetAt = [](std::time_t moment) {
-        std::tm local = {};
-        localtime_r(&moment, &local);
-        return local.tm_gmtoff;
-    };
-    const std::time_t now = std::time(nullptr);
-    return now - offsetAt(now - offsetAt(now));
+    constexpr int64_t kStart = 1'000'000;  // what never came is old, also on a machine that has just started
+    timespec now = {};
+    clock_gettime(CLOCK_BOOTTIME, &now);
+    return kStart + now.tv_sec;
 }
 
 void CParameterBase::NotifyAttributeChanged() const {

@@ -66,7 +66,7 @@ class CParameterBase : public ITransmittable, public IRuntimeEvaluation, public 
     bool IsComputed() const { return computed_; }
     void EnableChangeNotification(bool on) { notifiesChanges_ = on; }
 
-    // Seconds since 1970 at which the device last sent the value; 0: it never did.
+    // When the device last sent the value, in the seconds of CurrentTimeStamp; 0: it never did.
     int64_t GetTimeStamp() const { return timeStamp_; }
     void SetTimeStamp(int64_t seconds) { timeStamp_ = seconds; }
     static int64_t CurrentTimeStamp();
