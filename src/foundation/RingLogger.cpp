@@ -75,7 +75,8 @@ bool CRingLogger::Configure(std::u16string_view configurationXml) try {
     WriteRecord({u"OS Name:                  ", osName});
     WriteRecord({u"OS Version:               ", osVersion});
     if (!frame.empty()) {
-        WriteRecord({u"FrameApplicaion:          ", frameVersion->GetProductName()});
+        const std::u16string product = frameVersion->GetProductName();
+        WriteRecord({u"FrameApplicaion:          ", product.empty() ? frame : product});
         WriteRecord({u"FrameApplicaion Version:  ", frameVersion->GetProductVersion()});
     }
     WriteRecord({configurationXml});

@@ -58,7 +58,8 @@ TEST_F(RingLogger, WritesAHeadAndThenRecords) {
     const std::string log = Read(u"dtm.log");
     EXPECT_TRUE(log.starts_with(prefix + "OS Name:                  "));
     EXPECT_THAT(log, HasSubstr("\r\n" + prefix + "OS Version:               "));
-    EXPECT_THAT(log, EndsWith(prefix + "FrameApplicaion:          \r\n" +                        //
+    const std::string program = text::ToUtf8(files::ExecutablePath());
+    EXPECT_THAT(log, EndsWith(prefix + "FrameApplicaion:          " + program + "\r\n" +         //
                               prefix + "FrameApplicaion Version:  \r\n" +                        //
                               prefix + text::ToUtf8(configuration) + "\r\n" +                    //
                               prefix + "Level: 1, PV-101\r\nwhere\r\nwhat\r\nelse\r\nwhy\r\n" +  //

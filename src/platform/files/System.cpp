@@ -48,9 +48,7 @@ std::optional<OsVersion> ReadOsVersion() {
         *part = number.value;
         rest.remove_prefix(std::min(number.length + 1, rest.size()));
     }
-    // From this version of the family on, applications keep their data in the user's own folder.
     version.platformId = 2;
-    version.majorVersion = std::max(version.majorVersion, 6u);
     version.productType = 1;
     const bool is64Bit = std::string_view(kernel.machine).find("64") != std::string_view::npos;
     version.processorArchitecture = is64Bit ? 9 : 0;
