@@ -1,8 +1,13 @@
 #include "platform/files/Files.h"
 
+#include <sys/utsname.h>
+
+#include <algorithm>
 #include <cstdlib>
 
 #include "platform/files/System.h"
+#include "platform/text/Format.h"
+#include "platform/text/Text.h"
 #include "support/TemporaryFolder.h"
 
 namespace {
@@ -41,6 +46,9 @@ TEST(Files, CreatesFoldersWithTheirParents) {
         found[entry.name] = entry.isFolder;
     EXPECT_EQ(found,
               (std::map<std::u16string, bool>{{u".", true}, {u"..", true}, {u"a", true}, {u"file", false}}));
+    for (const char16_t* const name : {u"1.2.1", u"z", u"1.2", u"m", u"c", u"x", u"b"})
+        EXPECT_TRUE(files::TextFile().Open(folder.In(name), true));
+    EXPECT_TRUE(std::ranges::is_sorted(files::ListFolder(folder.Path()), {}, &files::FolderEntry::name));
     EXPECT_TRUE(files::ListFolder(folder.In(u"none")).empty());
 }
 
@@ -88,6 +96,16 @@ TEST(Files, AppendsTextAtTheEnd) {
     EXPECT_FALSE(log.IsOpen());
 }
 
+TEST(TextFile, IsWrittenAtItsEndWhoeverHasEmptiedIt) {
+    const TemporaryFolder folder;
+    files::TextFile first, second;
+    ASSERT_TRUE(first.Open(folder.In(u"log.txt"), true));
+    EXPECT_TRUE(first.Write(u"one"));
+    ASSERT_TRUE(second.Open(folder.In(u"log.txt"), true));
+    EXPECT_TRUE(second.Write(u"two") && first.Write(u"three") && second.Write(u"four"));
+    EXPECT_EQ(files::ReadFile(folder.In(u"log.txt")).bytes, "twothreefour");
+}
+
 TEST(TextFile, ReportsAFullDisk) {
     files::TextFile file;
     ASSERT_TRUE(file.Open(u"/dev/full", false));
@@ -125,7 +143,11 @@ TEST(System, DescribesItself) {
     const auto version = ReadOsVersion();
     ASSERT_TRUE(version);
     EXPECT_EQ(version->platformId, 2u);
-    EXPECT_GE(version->majorVersion, 6u);
+    utsname kernel;
+    ASSERT_EQ(uname(&kernel), 0);
+    EXPECT_TRUE(std::string_view(kernel.release)
+                    .starts_with(
+                        text::ToUtf8(text::Format(u"%u.%u.", version->majorVersion, version->minorVersion))));
     EXPECT_EQ(version->name.find(u'"'), version->name.npos);
     EXPECT_NE(version->name, u"");
     EXPECT_EQ(SystemVersionResources().GetSize(files::ExecutablePath()), 0u);

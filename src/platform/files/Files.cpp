@@ -130,6 +130,7 @@ std::vector<FolderEntry> ListFolder(std::u16string_view folder) {
         std::error_code gone;
         entries.push_back({text::FromUtf8(entry->path().filename().native()), entry->is_directory(gone)});
     }
+    std::ranges::sort(entries, {}, &FolderEntry::name);  // the disk has an order of its own
     return entries;
 }
 
@@ -182,10 +183,11 @@ bool ReplaceFile(std::u16string_view path, std::string_view bytes) {
 
 bool TextFile::Open(std::u16string_view path, bool truncate) {
     Close();
+    if (truncate) std::ofstream(ToNative(path), std::ios::binary | std::ios::trunc);
     // Without a buffer each write reaches the file at once and whole, and none is left over when one fails.
     stream_.rdbuf()->pubsetbuf(nullptr, 0);
-    stream_.open(ToNative(path),
-                 std::ios::binary | std::ios::out | (truncate ? std::ios::trunc : std::ios::app));
+    // Another process may have the same file open, and empty it.
+    stream_.open(ToNative(path), std::ios::binary | std::ios::out | std::ios::app);
     if (stream_.is_open()) stream_.seekp(0, std::ios::end);
     return stream_.is_open();
 }
