@@ -1,5 +1,7 @@
 #include "onlineui/EditModel.h"
 
+#include <algorithm>
+
 #include "foundation/Conversions.h"
 #include "foundation/Guards.h"
 #include "foundation/XMLUtilities.h"
@@ -114,7 +116,7 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
         case ControlNotification::DTMInfo:
             return OnDtmStateDocument(data);
         case ControlNotification::ReceivedFromDevice:
-            arrived_.insert(CConversions::to_uint(data, 10));
+            OnValueReceived(CConversions::to_uint(data, 10));
             [[fallthrough]];
         case ControlNotification::AttributeChanged:
             return controller_.SetViewControlData(controller_.GetActiveViewId(),
@@ -156,19 +158,38 @@ void CEditModel::RefreshActiveView(bool reads) {
     const std::u16string controls = view->BuildControlList();
     const IXMLDOMDocument2Ptr viewData = LoadXmlDocument(dtm_.GetViewData(controls));
     if (!viewData) return;
-    refreshing_.clear();
-    const IXMLDOMNodeListPtr live = viewData->selectNodes(u"//*[@refreshing='1']");
-    for (int32_t i = 0; i < live->length(); ++i) {
-        refreshing_.push_back(StringToULong(SelectNodeValue(live->item(i), u"./@parameterID")));
-        if (!arrived_.contains(refreshing_.back()))
-            CXMLUtilities::SetAttributeValue(live->item(i), {}, u"awaited", u"1");
-    }
+    FindLiveValues(viewData);
     controller_.SetViewControlData(view->GetViewId(), viewData->xml());
     if (reads && !methods_.IsMethodRunning() && dtm_.Manage(EditCode::PreEditActions, controls))
         methods_.BeginEditAction();
     RequestMissingValues(viewData);
     if (reads) RequestLiveValues();
     if (!refreshing_.empty()) SetTimer(timers_, kCyclicRefresh, cyclicInterval_);
+}
+
+// Marks those that haven't come since the page was opened. What nobody reads is computed from the others, so
+// it waits for all of them.
+void CEditModel::FindLiveValues(const IXMLDOMDocument2Ptr& viewData) {
+    refreshing_.clear();
+    std::vector<IXMLDOMNodePtr> awaited, computed;
+    const IXMLDOMNodeListPtr live = viewData->selectNodes(u"//*[@refreshing='1']");
+    for (int32_t i = 0; i < live->length(); ++i) {
+        const IXMLDOMNodePtr value = live->item(i);
+        if (SelectNodeValue(value, u"./@handling") == u"ParameterHandlingNone") {
+            computed.push_back(value);
+            continue;
+        }
+        refreshing_.push_back(StringToULong(SelectNodeValue(value, u"./@parameterID")));
+        if (!arrived_.contains(refreshing_.back())) awaited.push_back(value);
+    }
+    if (!awaited.empty()) awaited.insert(awaited.end(), computed.begin(), computed.end());
+    for (const IXMLDOMNodePtr& value : awaited)
+        CXMLUtilities::SetAttributeValue(value, {}, u"awaited", u"1");
+}
+
+void CEditModel::OnValueReceived(uint32_t id) {
+    const auto hasArrived = [&](uint32_t live) { return arrived_.contains(live); };
+    if (arrived_.insert(id).second && std::ranges::all_of(refreshing_, hasArrived)) RefreshActiveView();
 }
 
 void CEditModel::RequestLiveValues() {

@@ -52,7 +52,9 @@ class CEditModel final : public CEditModelBase {
     void OnTimer(uint32_t id);
     void CancelReads();
     void RequestMissingValues(const IXMLDOMDocument2Ptr& viewData);
+    void FindLiveValues(const IXMLDOMDocument2Ptr& viewData);
     void RequestLiveValues();
+    void OnValueReceived(uint32_t id);
 
     Timers timers_{*this};
     CConsistencyUploaderProxy checks_;

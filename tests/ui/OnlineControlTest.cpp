@@ -171,6 +171,7 @@ TEST_F(OnlineControl, ShowsNoLiveValueOfAnEarlierVisit) {
     user.Run();
     EXPECT_EQ(ReadMark(u"Valve fully closed"), u"Value is not available!");
     EXPECT_TRUE(WaitUntil([&] { return Read(u"Valve fully closed") == u"No"; }));
+    EXPECT_TRUE(WaitUntil([&] { return !IsStatusShown(u"Insecure value"); })) << "all of them have come";
     PickPage(FindPage(u"Torque"));
     user.Run();
     EXPECT_NE(ReadMark(u"Closing torque"), u"Value is not available!");
