@@ -45,6 +45,11 @@ TEST_P(FrameOnScreen, AppliesASettingInTheActuator) {
     bench.actuator->TurnTo(35);
     Press(u"Motor overheated");
     DrawPages("online");
+    bench.actuator->Misbehave({.delay = 500});
+    PickPage(FindPage(u"Status"));
+    user.Run();
+    Draw(*frame, "awaited");
+    bench.actuator->Behave();
     ChoosePage(u"Torque");
     Enter(u"Closing torque", u"65");
     Draw(*frame, "modified");
