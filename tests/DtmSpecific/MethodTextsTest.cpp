@@ -49,4 +49,20 @@ TEST(MethodTexts, HaveTheChoicesAndValuesThatTheProceduresCountOn) {
     }
 }
 
+TEST(MethodTexts, CallProceduresAsTheHelpDoes) {
+    const auto texts = TextsUnder(u"Device methods: the caption");
+    const std::string help = files::ReadFile(files::FromNative(PROJECT_DATA "/help/en.html")).bytes;
+    constexpr std::string_view kStart = "<tr><th>";
+    size_t count = 0;
+    for (size_t at = help.find("<h2>Procedures"); (at = help.find(kStart, at)) != help.npos; ++count) {
+        at += kStart.size();
+        const std::string name = help.substr(at, help.find('<', at) - at);
+        if (name.empty()) continue;  // above the names
+        EXPECT_TRUE(std::ranges::any_of(texts, [&](const auto& text) {
+            return text::ToUtf8(text.second) == name;
+        })) << name;
+    }
+    EXPECT_GT(count, 5u);
+}
+
 }  // namespace
