@@ -42,6 +42,28 @@ TEST_F(EditThreads, OfflineEditsAreStoredOnceTheyAreApplied) {
     EXPECT_EQ(StoredValue(Setting::PartialStroke), "21");
 }
 
+TEST_F(EditThreads, ARefusedEntryChangesNothing) {
+    const struct {
+        int32_t id;
+        const char16_t* taken;
+        const char16_t* refused;
+    } cases[] = {
+        {Setting::BreakoutTorque, u"66", u"200"}, {Setting::BreakoutTorque, u"66", u"sixty"},
+        {Setting::StrokeUnit, u"1", u"99"},       {Setting::Date, u"2024-05-06", u"2024-13-06"},
+        {Setting::Tag, u"FV-7", u"FV-7 BYPASS"},  {Setting::Relays, u"1", u"256"},
+    };
+    for (const int32_t function : {kOfflineFunction, kOnlineFunction}) {
+        ScriptedControl& control = Open(function);
+        for (const auto& [id, taken, refused] : cases) {
+            SCOPED_TRACE(testing::Message() << id << " " << text::ToUtf8(refused));
+            EXPECT_EQ(control.Enter(id, taken), u"");
+            const std::u16string shown = control.Describe(id);
+            EXPECT_NE(control.Enter(id, refused), u"");
+            EXPECT_EQ(control.Describe(id), shown);
+        }
+    }
+}
+
 TEST_F(EditThreads, OfflineEditsWaitUntilTheDataSetIsFree) {
     site->grantsDataSet = false;
     ScriptedControl& offline = Open(kOfflineFunction);

@@ -82,8 +82,7 @@ TEST_F(ExportedVariables, AreWrittenFromTheDataSetWithoutSecrets) {
          })
         EXPECT_THAT(variables, HasSubstr(value));
 
-    std::u16string error;
-    EXPECT_FALSE(DataSet().GetPrimitiveParameter(kBreakoutTorque)->SetFromEngineeringValue(u"20", error));
+    DataSet().GetPrimitiveParameter(kBreakoutTorque)->GetValueWrapper()->SetUInt(20);
     EXPECT_THAT(Write(), ContainsRegex("statusFlag=\"invalid\"><fdt:Value><fdt:Variant [^>]*>"
                                        "<fdt:NumberData number=\"0\"/>"));
 }

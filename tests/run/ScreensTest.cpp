@@ -189,7 +189,8 @@ TEST_F(Screens, TellTheWorstStateOfAMenusValues) {
         std::string error;
     } cases[] = {
         {"an entry that isn't applied", [&] { enter(u"50"); }, "3", ""},
-        {"one that is too low", [&] { enter(u"20"); }, "7", tooLow},
+        {"a refused one", [&] { enter(u"20"); }, "3", ""},
+        {"a method's value that is too low", [&] { torque.GetValueWrapper()->SetUInt(20); }, "7", tooLow},
         {"applied all the same", [&] { torque.GetValueWrapper()->CopyWorkingToMain(); }, "4", tooLow},
         {"a good value", [&] { enter(u"50"), torque.GetValueWrapper()->CopyWorkingToMain(); }, "0", ""},
         {"old", [&] { torque.SetTimeStamp(CParameterBase::CurrentTimeStamp() - 12); }, "5", ""},

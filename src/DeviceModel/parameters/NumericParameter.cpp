@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "DeviceModel/parameters/IVirtualMemory.h"
-#include "DeviceModel/parameters/ValueScope.h"
 #include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
 #include "platform/text/Format.h"
@@ -87,9 +86,10 @@ void CNumericParameter::SetDefaultValue(double engineeringValue) {
     NotifyAttributeChanged();
 }
 
+// The catalogue's own values aren't held against its ranges.
 void CNumericParameter::ApplyDefaultValue() {
-    std::u16string unused;
-    SetFromEngineeringValue(CConversions::to_string(defaultValue_), unused);
+    const double number = ToNumber(defaultValue_);
+    if (type_.Holds(number)) GetNumber().SetNumber(number);
 }
 
 double CNumericParameter::ToEngineering() const {
@@ -142,44 +142,27 @@ bool CNumericParameter::SetFromEngineeringValue(std::u16string_view text, std::u
     try {
         engineeringValue = CConversions::to_double(text);
     } catch (const std::exception&) {
-        lastEntryWasNoNumber_ = true;
         error = GetFormatErrorText();
         return false;
     }
-    lastEntryWasNoNumber_ = false;
-
-    const double rawValue = FromEngineering(engineeringValue);
-    if (StoreNumber(rawValue) && IsInRange(rawValue)) return true;
+    const double number = ToNumber(engineeringValue);
+    const bool isHeld = type_.Holds(number);
+    if (!isHeld && type_.size == 3) GetNumber().RaiseOutOfRange();
+    if (isHeld && IsInRange(FromEngineering(engineeringValue))) {
+        GetNumber().SetNumber(number);
+        return true;
+    }
     error = GetRangeErrorText();
     return false;
 }
 
-bool CNumericParameter::ApplyEngineeringValue(std::u16string_view text, std::u16string& error) {
-    const ValueScope scope(GetMemory());
-    const bool wasNoNumber = lastEntryWasNoNumber_;
-    const bool wasMissing = GetNumber().IsMissing();
-    const double before = wasMissing ? 0 : GetNumber().GetDouble();
-    if (CPrimitiveParameter::ApplyEngineeringValue(text, error)) return true;
-    lastEntryWasNoNumber_ = wasNoNumber;
-    if (!wasMissing) GetNumber().SetNumber(before);  // numbers beyond the limits are stored all the same
-    return false;
-}
-
-bool CNumericParameter::StoreNumber(double rawValue) {
-    const double number = type_.IsFloatingPoint() ? rawValue : std::round(rawValue);
-    if (!type_.Holds(number)) {
-        if (type_.size == 3) GetNumber().RaiseOutOfRange();
-        return false;
-    }
-    GetNumber().SetNumber(number);
-    return true;
+// As the type keeps it.
+double CNumericParameter::ToNumber(double engineeringValue) const {
+    const double rawValue = FromEngineering(engineeringValue);
+    return type_.IsFloatingPoint() ? rawValue : std::round(rawValue);
 }
 
 bool CNumericParameter::ValidateNumeric(std::u16string& error) const {
-    if (lastEntryWasNoNumber_) {
-        error = GetFormatErrorText();
-        return false;
-    }
     const double value = GetNumber().GetDouble();
     const bool isNumber =
         !std::isnan(value) && !(type_.form == NumericType::Form::Float && std::isinf(value));

@@ -35,7 +35,8 @@ class CNumericOptions {
 
 class CNumericParameter : public CPrimitiveParameter {
   public:
-    // Values outside every range are stored but reported. Without ranges every value is in range.
+    // Only users are held to them: what a device sends is stored, and reported. Without ranges every value is
+    // in range.
     void AppendRange(const CNumericRange& range) { ranges_.push_back(range); }
     void AddRange(double minimum, double maximum) { AppendRange({minimum, maximum}); }
     void ReplaceRanges(std::vector<CNumericRange> ranges);
@@ -63,12 +64,9 @@ class CNumericParameter : public CPrimitiveParameter {
     double FromEngineering(double engineeringValue) const;
     std::u16string FormatValue(double engineeringValue) const;
     std::u16string GetDisplayValue() const override;
-    // A number outside the ranges is refused, and stored nevertheless: the user interface shows the entry
-    // with its error. What is no number, or doesn't fit the type, is not stored. The 24-bit types raise
-    // std::range_error for the latter.
+    // The 24-bit types raise std::range_error for a number that they can't hold.
     bool SetFromEngineeringValue(std::u16string_view text, std::u16string& error) override;
-    bool ApplyEngineeringValue(std::u16string_view text, std::u16string& error) override;
-    bool ValidateNumeric(std::u16string& error) const;  // also false while the last entry was no number
+    bool ValidateNumeric(std::u16string& error) const;  // of the current value
 
     // The first range's limits as engineering values, else those of the type.
     std::u16string GetMinValueText() const;
@@ -82,7 +80,7 @@ class CNumericParameter : public CPrimitiveParameter {
 
   private:
     CNumericValueWrapper& GetNumber() const { return static_cast<CNumericValueWrapper&>(*GetValueWrapper()); }
-    bool StoreNumber(double rawValue);  // false: the type doesn't hold it
+    double ToNumber(double engineeringValue) const;
     std::u16string GetTypeLimitText(double limit) const;
 
     const NumericType& type_;  // of the stored value; index parameters have a data type of their own
@@ -91,7 +89,6 @@ class CNumericParameter : public CPrimitiveParameter {
     double offset_ = 0.0;
     double scalingFactor_ = 1.0;
     double defaultValue_ = 0.0;
-    bool lastEntryWasNoNumber_ = false;
 };
 
 // One numeric type. The data type differs from the stored one for index parameters only.

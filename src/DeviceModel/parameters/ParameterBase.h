@@ -35,7 +35,7 @@ class IDisplayable {
   public:
     virtual ~IDisplayable() = default;
     virtual std::u16string GetDisplayValue() const = 0;
-    // False: the text was refused, and the error text says why.
+    // False: the text was refused, and the error text says why. That changes nothing.
     virtual bool SetFromEngineeringValue(std::u16string_view text, std::u16string& error) = 0;
     virtual std::u16string GetUnit() const = 0;   // translated
     virtual std::u16string GetHelp() const = 0;   // a text key
@@ -119,9 +119,8 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     virtual std::u16string GetUnitKey() const { return unitKey_; }
     virtual void ApplyDefaultValue() = 0;
     virtual bool Validate(std::u16string& error) const;
-    // As SetFromEngineeringValue, but for good: what is accepted is no edit that waits to be applied, and
-    // what is refused changes nothing.
-    virtual bool ApplyEngineeringValue(std::u16string_view text, std::u16string& error);
+    // As SetFromEngineeringValue, but for good: what is accepted is no edit that waits to be applied.
+    bool ApplyEngineeringValue(std::u16string_view text, std::u16string& error);
 
     CValueWrapper* GetValueWrapper() const override { return value_.get(); }
     uint32_t GetSize() const override;
