@@ -110,10 +110,12 @@ HRESULT CDTMCore::SetEngineeringValue(int32_t uiKind, int32_t parameterId, BSTR 
     const bool done = Run(here, [&] {
         IUIService* const service = model_.GetUIService();
         if (!service) throw CBaseException(here, ErrorCode::NotInitialized);  // no text means "accepted"
-        const std::u16string error =
-            service->SetEngineeringValue(MapUIKind(uiKind), parameterId, TextOf(value));
+        const MemoryKind kind = MapUIKind(uiKind);
+        const std::u16string error = kind == MemoryKind::Online
+                                         ? work_.EnterOnline(parameterId, TextOf(value))
+                                         : service->SetEngineeringValue(kind, parameterId, TextOf(value));
         if (errorText) *errorText = _bstr_t(error).Detach();
-        SendNavigationUpdate(MapUIKind(uiKind));
+        SendNavigationUpdate(kind);
     });
     return done ? S_OK : E_FAIL;
 }
@@ -350,9 +352,17 @@ void CDTMCore::ApplyModifiedParameters(int32_t uiKind) {
     if (uiKind == kOfflineKind) return ApplyOfflineParameters();
     if (uiKind != kOnlineKind) return;
     queue_.Start();
+    work_.TakeOnlineEdits();
+    const auto hasRun = std::make_shared<bool>(false);
     queue_.PushFront(std::make_unique<CommandRequest>(
-        [this] { work_.ApplyModifedOnlineParameters(); },
-        [this](bool) { Frame().GetUIManager().NotifyAllControls(ControlNotification::WritingEnded, u""); }));
+        [this, hasRun] {
+            work_.ApplyModifedOnlineParameters();
+            *hasRun = true;
+        },
+        [this, hasRun](bool) {
+            if (!*hasRun) work_.LeaveOnlineEdits();
+            Frame().GetUIManager().NotifyAllControls(ControlNotification::WritingEnded, u"");
+        }));
 }
 
 // During a transfer the data set is half the device's: the edits wait for its end.
@@ -398,7 +408,10 @@ void CDTMCore::DiscardModifiedParameters(MemoryKind kind) {
         IVirtualMemory& memory = GetMemory(kind);
         isNamedByEdit = std::ranges::count(memory.GetModifiedParameterIds(), kTag) > 0 &&
                         memory.GetPrimitiveParameter(kTag)->GetValueOrigin() != ValueOrigin::Unknown;
-        memory.GetBufferAdministration()->DiscardWorkingCopy();
+        if (kind == MemoryKind::Online)
+            work_.DiscardOnlineEdits();
+        else
+            memory.GetBufferAdministration()->DiscardWorkingCopy();
     }
     if (isNamedByEdit) OnValueChanged(kTag, kind);
 }

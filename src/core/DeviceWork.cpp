@@ -6,6 +6,7 @@
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/parameters/BinaryBuffer.h"
 #include "DeviceModel/parameters/ParameterBase.h"
+#include "DeviceModel/parameters/ParameterNames.h"
 #include "DeviceModel/parameters/Parameters.h"
 #include "DeviceModel/parameters/ValueScope.h"
 #include "DeviceModel/parameters/ValueWrapper.h"
@@ -22,6 +23,7 @@
 #include "foundation/Conversions.h"
 #include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
+#include "platform/text/Format.h"
 
 IVirtualMemory& CDeviceWork::OnlineMemory() const {
     return *model_.GetParameters()->GetMemory(MemoryKind::Online);
@@ -146,7 +148,7 @@ bool CDeviceWork::CheckDeviceIdentity() {
     IIdentificationService* const service = model_.GetIdentificationService();
     if (service && service->IsExpectedDeviceTypeConnected() &&
         (acceptedConnection_ = access_.GetConnectionId()) != 0) {
-        acceptedSerialNumber_ = service->GetSerialNumber();
+        OnActuatorKnown(service->GetSerialNumber());
         identity_ = Identity::Accepted;
         controls.NotifyControl(ProgIds::OnlineUI, ControlNotification::IdentityCheckEnded, u"1");
         return true;
@@ -231,63 +233,122 @@ void CDeviceWork::ExecutePostEditAction(MemoryKind memoryKind, int32_t parameter
 
 // ---- what the user has changed online
 
-// Those that the user doesn't see follow from others. They aren't written.
-std::vector<CPrimitiveParameter*> CDeviceWork::CollectModifiedParameters() const {
+void CDeviceWork::OnActuatorKnown(uint32_t serialNumber) {
     const ValueScope scope(*model_.GetParameters());
-    std::vector<CPrimitiveParameter*> modified;
+    actuator_ = serialNumber;
+    for (auto& [id, actuator] : enteredFor_)
+        if (!actuator) actuator = serialNumber;
+}
+
+std::u16string CDeviceWork::EnterOnline(int32_t parameterId, std::u16string_view value) {
+    const ValueScope scope(*model_.GetParameters());
+    std::erase_if(enteredFor_, [this](const auto& entry) {
+        return OnlineMemory().GetPrimitiveParameter(entry.first)->GetValueWrapper()->EqualsWorkingCopy();
+    });
+    const std::u16string error =
+        model_.GetUIService()->SetEngineeringValue(MemoryKind::Online, parameterId, value);
+    if (!error.empty()) return error;
+    enteredFor_[parameterId] = actuator_;
+    for (const int32_t id : OnlineMemory().GetModifiedParameterIds())
+        enteredFor_.try_emplace(id, actuator_);  // what updaters have made of the entry
+    return {};
+}
+
+void CDeviceWork::DiscardOnlineEdits() {
+    const ValueScope scope(*model_.GetParameters());
+    OnlineMemory().GetBufferAdministration()->DiscardWorkingCopy();
+    for (const int32_t id : applied_)
+        OnlineMemory().GetPrimitiveParameter(id)->GetValueWrapper()->CopyToWorking(appliedValues_);
+    for (const int32_t id : applied_)
+        OnlineMemory().GetPrimitiveParameter(id)->RunUpdaters(true);
+}
+
+// Those that the user doesn't see follow from others. They aren't written.
+void CDeviceWork::TakeOnlineEdits() {
+    const ValueScope scope(*model_.GetParameters());
+    appliedValues_ = *OnlineMemory().GetBuffer(true);
     for (const int32_t id : OnlineMemory().GetModifiedParameterIds()) {
-        CPrimitiveParameter* const value = OnlineMemory().GetPrimitiveParameter(id);
+        const CPrimitiveParameter* const value = OnlineMemory().GetPrimitiveParameter(id);
         if (value->IsVisible())
-            modified.push_back(value);
+            applied_.insert(id);
         else
             value->GetValueWrapper()->CopyWorkingToMain();
     }
-    return modified;
+}
+
+void CDeviceWork::LeaveOnlineEdits() {
+    const ValueScope scope(*model_.GetParameters());
+    applied_.clear();
 }
 
 void CDeviceWork::ApplyModifedOnlineParameters() {
-    if (!HasAcceptedDevice() && !CheckDeviceIdentity()) return;
-    const std::vector<CPrimitiveParameter*> modified = CollectModifiedParameters();
-    frame_.GetUIManager().NotifyAllControls(ControlNotification::WritingStarted,
-                                            CConversions::to_string(static_cast<uint32_t>(modified.size())));
-    WriteModifiedParameters(modified);
+    if (HasAcceptedDevice() || CheckDeviceIdentity()) WriteAppliedEdits();
+    LeaveOnlineEdits();
 }
 
-// One that the device doesn't take is passed over; the communication has told why. What never reached it
-// stays an edit, and so do the others when another device answers after that, even one of the same type.
-void CDeviceWork::WriteModifiedParameters(const std::vector<CPrimitiveParameter*>& parameters) {
-    const uint32_t serialNumber = acceptedSerialNumber_;
-    int32_t position = 0;
-    for (const CPrimitiveParameter* const parameter : parameters) {
-        ++position;
-        if (!HasAcceptedDevice() && !CheckDeviceIdentity()) return;
-        if (acceptedSerialNumber_ != serialNumber) return;
-        const CConnectionScope device(&access_, acceptedConnection_);
-        const std::vector<uint8_t> before = Commit(*parameter);
-        const CBaseException error = HoldErrors(u"CDeviceWork::WriteModifiedParameters", [&] {
-            model_.GetCommunicationService()->WriteParameter(parameter->GetId(), false);
-        });
-        if (!error.IsSet())
-            frame_.GetUIManager().NotifyAllControls(ControlNotification::ParameterWritten,
-                                                    CConversions::to_string(position));
-        else if (device.HasEnded())
-            Revoke(*parameter, before);
+// One that the device doesn't take is passed over; the communication has told why.
+void CDeviceWork::WriteAppliedEdits() {
+    CUIManager& controls = frame_.GetUIManager();
+    const auto tell = [&](ControlNotification kind, size_t number) {
+        controls.NotifyAllControls(kind, CConversions::to_string(static_cast<uint32_t>(number)));
+    };
+    const std::vector<CPrimitiveParameter*> edits = GetAppliedEdits();
+    tell(ControlNotification::WritingStarted, edits.size());
+    std::vector<CPrimitiveParameter*> othersEdits;
+    for (size_t i = 0; i < edits.size(); ++i) {
+        if (!HasAcceptedDevice() && !CheckDeviceIdentity()) break;
+        if (IsForAnotherActuator(*edits[i]))
+            othersEdits.push_back(edits[i]);
+        else if (WriteAppliedEdit(*edits[i]))
+            tell(ControlNotification::ParameterWritten, i + 1);
     }
+    if (!othersEdits.empty() && !queue_.IsShut())
+        CUserDialog(&frame_).ShowDialog(
+            MessageType::Stop, GetLanguageText(u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_TITLE"),
+            text::Format(GetLanguageText(u"EDITS_FOR_ANOTHER_ACTUATOR"), NameParameters(othersEdits)));
 }
 
-std::vector<uint8_t> CDeviceWork::Commit(const CPrimitiveParameter& edit) const {
+std::vector<CPrimitiveParameter*> CDeviceWork::GetAppliedEdits() const {
     const ValueScope scope(*model_.GetParameters());
-    const auto stored = edit.GetRawData();
-    std::vector<uint8_t> before(stored.begin(), stored.end());
-    edit.GetValueWrapper()->CopyWorkingToMain();
-    return before;
+    std::vector<CPrimitiveParameter*> edits;
+    for (const int32_t id : applied_)
+        edits.push_back(OnlineMemory().GetPrimitiveParameter(id));
+    return edits;
 }
 
-void CDeviceWork::Revoke(const CPrimitiveParameter& edit, const std::vector<uint8_t>& before) const {
+bool CDeviceWork::IsForAnotherActuator(const CPrimitiveParameter& edit) const {
+    const ValueScope scope(*model_.GetParameters());
+    const auto entry = enteredFor_.find(edit.GetId());
+    return entry != enteredFor_.end() && entry->second && entry->second != actuator_;
+}
+
+// It is the online value while it is being written. What has been entered since it was applied stays over it.
+bool CDeviceWork::WriteAppliedEdit(CPrimitiveParameter& edit) {
+    const CConnectionScope device(&access_, acceptedConnection_);
+    CValueWrapper& value = *edit.GetValueWrapper();
+    std::vector<uint8_t> before;
+    ValueOrigin originBefore{};
+    {
+        const ValueScope scope(*model_.GetParameters());
+        before.assign(value.GetRawData().begin(), value.GetRawData().end());
+        originBefore = edit.GetValueOrigin();
+        const CBinaryBuffer entered = *OnlineMemory().GetBuffer(true);
+        value.CopyToWorking(appliedValues_);
+        value.CopyWorkingToMain();
+        value.CopyToWorking(entered);
+        applied_.erase(edit.GetId());
+    }
+    bool isWritten = false;
+    static_cast<void>(HoldErrors(u"CDeviceWork::WriteAppliedEdit", [&] {
+        isWritten = model_.GetCommunicationService()->WriteParameter(edit.GetId(), false);
+    }));
+    if (isWritten) return true;
     const ValueScope scope(*model_.GetParameters());
     const CBinaryBuffer entered = *OnlineMemory().GetBuffer(true);
-    edit.GetValueWrapper()->SetRawData(before);
-    edit.GetValueWrapper()->CopyToWorking(entered);
+    value.SetRawData(before);
+    value.CopyToWorking(entered);
+    edit.SetValueOrigin(device.HasEnded() ? ValueOrigin::Unknown : originBefore);
+    return false;
 }
 
 // ---- printing

@@ -1,14 +1,20 @@
 // What the DTM does with its device, on its worker: transfers, the values that a user interface shows and
 // changes online, and printing. The frame and the user interfaces hear of it.
 //
-// No setting goes to a device whose identity hasn't been accepted since the connection was made.
+// No setting goes to a device whose identity hasn't been accepted since the connection was made, and no entry
+// to another one than it was made for.
 #pragma once
 
 #include <atomic>
 #include <cstdint>
+#include <map>
+#include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
+
+#include "DeviceModel/parameters/BinaryBuffer.h"
 
 class CDTMBaseImpl;
 class CHartAccessSynchron;
@@ -38,7 +44,14 @@ class CDeviceWork {
     void ExecuteCommand(std::u16string_view command);  // a CommandIdentifier document
     void ExecutePreEditAction(MemoryKind memoryKind, std::u16string_view listOfControls);
     void ExecutePostEditAction(MemoryKind memoryKind, int32_t parameterId);
-    void ApplyModifedOnlineParameters();
+
+    // What the user enters online. Each entry is for the actuator that is there then, or for the first one
+    // that answers. Applied edits are written in any case; those that don't reach their actuator stay edits.
+    std::u16string EnterOnline(int32_t parameterId, std::u16string_view value);  // returns the error
+    void DiscardOnlineEdits();
+    void TakeOnlineEdits();               // the user applies them; any thread
+    void ApplyModifedOnlineParameters();  // writes those that were taken
+    void LeaveOnlineEdits();              // they won't be written
 
     std::u16string Print(std::u16string_view functionCall);
     void CloseConnection();
@@ -63,10 +76,11 @@ class CDeviceWork {
     void DoOnline(const Location& caller, const Work& work);  // with the accepted device
     template <class Action>
     void ExecuteEditAction(const Action& action, std::u16string_view disconnectedKey);
-    std::vector<CPrimitiveParameter*> CollectModifiedParameters() const;
-    void WriteModifiedParameters(const std::vector<CPrimitiveParameter*>& parameters);
-    std::vector<uint8_t> Commit(const CPrimitiveParameter& edit) const;  // returns the value before
-    void Revoke(const CPrimitiveParameter& edit, const std::vector<uint8_t>& before) const;
+    void OnActuatorKnown(uint32_t serialNumber);
+    std::vector<CPrimitiveParameter*> GetAppliedEdits() const;
+    bool IsForAnotherActuator(const CPrimitiveParameter& edit) const;
+    void WriteAppliedEdits();
+    bool WriteAppliedEdit(CPrimitiveParameter& edit);  // false: it stays an edit
     IVirtualMemory& OnlineMemory() const;
 
     CDTMBaseImpl& frame_;
@@ -75,5 +89,10 @@ class CDeviceWork {
     const CRequestQueue& queue_;
     std::atomic<Identity> identity_ = Identity::Unknown;
     std::atomic<uint32_t> acceptedConnection_ = 0;
-    uint32_t acceptedSerialNumber_ = 0;  // only for the worker
+
+    // In a scope of the values:
+    std::optional<uint32_t> actuator_;                       // the serial number of the last one accepted
+    std::map<int32_t, std::optional<uint32_t>> enteredFor_;  // parameters and actuators
+    std::set<int32_t> applied_;                              // parameters that wait to be written
+    CBinaryBuffer appliedValues_;
 };

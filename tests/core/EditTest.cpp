@@ -149,8 +149,82 @@ TEST_F(EditThreads, OnlineEditsAreForOneActuatorOnly) {
     bench.actuator->Misbehave(sameType);
     EXPECT_THAT(apply(), ElementsAre(0, 154, 0));
 
-    EXPECT_THAT(apply(), ElementsAre(154, 155));  // the user wants it all the same
-    EXPECT_THAT(apply(), IsEmpty());
+    EXPECT_TRUE(site->CloseControls());
+    ScriptedControl& later = Open(kOnlineFunction);
+    const auto applyLater = [&] {
+        bench.actuator->TakeCommands();
+        later.notifications.clear();
+        later.Manage(EditCode::Apply);
+        EXPECT_TRUE(WaitFor(later, ControlNotification::WritingEnded));
+        return bench.actuator->TakeCommands();
+    };
+    site->events.clear();
+    EXPECT_THAT(applyLater(), IsEmpty());
+    const auto told = std::ranges::find(site->events, "UserDialog", &DtmEvent::name);
+    ASSERT_NE(told, site->events.end());
+    EXPECT_THAT(text::ToUtf8(told->text), HasSubstr("another actuator"));
+    later.Enter(Setting::PartialStroke, u"20");  // the user wants it all the same
+    EXPECT_THAT(applyLater(), ElementsAre(155));
+
+    bench.actuator->Behave();
+    bench.channel->EndConnections();
+    EXPECT_THAT(applyLater(), ElementsAre(0, 154));
+    EXPECT_THAT(applyLater(), IsEmpty());
+}
+
+TEST_F(EditThreads, WhatDoesNotReachTheActuatorStaysAnEdit) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    const auto apply = [&] {
+        online.notifications.clear();
+        online.Manage(EditCode::Apply);
+        EXPECT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
+    };
+    bench.channel->GiveUpAfter(50);
+    const std::pair<const char*, Misbehaviour> cases[] = {
+        {"no answer", {.isSilent = true}},
+        {"the connection ends", {.losesConnection = true}},
+        {"the request arrives garbled", {.communicationStatus = 0x88}},
+        {"it refuses", {.responseCode = ResponseCode::WriteProtected}},
+    };
+    for (const auto& [what, misbehaviour] : cases) {
+        SCOPED_TRACE(what);
+        Misbehaviour failure = misbehaviour;
+        failure.command = 154;
+        bench.actuator->Misbehave(failure);
+        online.Enter(Setting::BreakoutTorque, u"78");
+        apply();
+        EXPECT_FALSE(online.Has(ControlNotification::ParameterWritten));
+        EXPECT_EQ(Value(online, Setting::BreakoutTorque), "78");
+        EXPECT_THAT(text::ToUtf8(online.Describe(Setting::BreakoutTorque)), HasSubstr("modified=\"1\""));
+        online.Manage(EditCode::Discard);
+        EXPECT_NE(Value(online, Setting::BreakoutTorque), "78");
+        bench.actuator->Behave();
+    }
+}
+
+// The user applies, and has closed the window when the first one is on its way.
+TEST_F(EditThreads, WhatWasAppliedIsWrittenAlthoughTheRestIsDiscarded) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    online.Manage(EditCode::UploadConsistently);
+    ASSERT_TRUE(WaitFor(online, ControlNotification::ConsistencyEnded, u"success"));
+    online.Enter(Setting::BreakoutTorque, u"55");
+    online.Enter(Setting::PartialStroke, u"20");
+    online.Enter(Setting::Tag, u"FV-7");
+    bench.actuator->Misbehave({.command = 154, .times = 1, .delay = 200});
+    bench.actuator->Misbehave({.command = 18, .times = 1, .delay = 200});
+    online.Manage(EditCode::Apply);
+    online.Enter(Setting::PartialStroke, u"30");
+    online.Manage(EditCode::Discard);
+    online.Manage(EditCode::Cancel, u"CancelConsistencyUpload");
+    EXPECT_TRUE(site->CloseControls());
+    ScriptedControl& later = Open(kOnlineFunction);
+    EXPECT_EQ(Value(later, Setting::PartialStroke), "20");
+    ASSERT_TRUE(WaitFor(later, ControlNotification::WritingEnded));
+    const wire::Bytes settings = bench.actuator->Execute(160).data;
+    EXPECT_EQ(settings.at(27), 20);
+    EXPECT_EQ(settings.at(26), 55);
+    EXPECT_THAT(text::ToUtf8(later.Describe(Setting::PartialStroke)), HasSubstr("modified=\"0\""));
+    EXPECT_TRUE(site->HasEvent("OnParameterChanged"));
 }
 
 // All three share a command.
