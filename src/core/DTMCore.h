@@ -142,6 +142,7 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
     void ApplyModifiedParameters(int32_t uiKind);
     void ApplyOfflineParameters();
     void CommitOfflineEdits();
+    bool HasOfflineEdits();
     void DiscardModifiedParameters(MemoryKind kind);
     void ApplyEditSessionData(std::u16string_view data);
     void AskToApplyOfflineChanges();

@@ -367,11 +367,21 @@ void CDTMCore::ApplyModifiedParameters(int32_t uiKind) {
 
 // During a transfer the data set is half the device's: the edits wait for its end.
 void CDTMCore::ApplyOfflineParameters() {
+    const bool wereReplaced = work_.WereEditsReplaced();
+    if (!HasOfflineEdits()) {
+        if (wereReplaced) Frame().SignalError(GetLanguageText(u"CHANGES_REPLACED_BY_TRANSFER"));
+        return;
+    }
     TransferState running = TransferState::Running;
     if (transfer_.compare_exchange_strong(running, TransferState::AppliesEdits) ||
         running == TransferState::AppliesEdits)
         return;
     CommitOfflineEdits();
+}
+
+bool CDTMCore::HasOfflineEdits() {
+    const ValueScope scope(*model_.GetParameters());
+    return GetMemory(MemoryKind::Offline).GetBufferAdministration()->CompareWorkingCopy();
 }
 
 void CDTMCore::CommitOfflineEdits() {
@@ -408,10 +418,12 @@ void CDTMCore::DiscardModifiedParameters(MemoryKind kind) {
         IVirtualMemory& memory = GetMemory(kind);
         isNamedByEdit = std::ranges::count(memory.GetModifiedParameterIds(), kTag) > 0 &&
                         memory.GetPrimitiveParameter(kTag)->GetValueOrigin() != ValueOrigin::Unknown;
-        if (kind == MemoryKind::Online)
+        if (kind == MemoryKind::Online) {
             work_.DiscardOnlineEdits();
-        else
+        } else {
             memory.GetBufferAdministration()->DiscardWorkingCopy();
+            work_.EndSettingAside(true);
+        }
     }
     if (isNamedByEdit) OnValueChanged(kTag, kind);
 }
@@ -431,11 +443,7 @@ void CDTMCore::ApplyEditSessionData(std::u16string_view data) {
 
 void CDTMCore::AskToApplyOfflineChanges() {
     LogErrors(GetDeviceTag(), u"CDTMCore::AskToApplyOfflineChanges", [&] {
-        if (transfer_ == TransferState::AppliesEdits) return;
-        {
-            const ValueScope scope(*model_.GetParameters());
-            if (!GetMemory(MemoryKind::Offline).GetBufferAdministration()->CompareWorkingCopy()) return;
-        }
+        if (transfer_ == TransferState::AppliesEdits || !HasOfflineEdits()) return;
         const MessageResult answer = CUserDialog(&Frame()).ShowDialog(
             MessageType::Question, GetLanguageText(u"OFFLINEUI_MSGBOX_TITLE"),
             GetLanguageText(u"OFFLINEUI_ASK_USER_CLOSE_UI_V11"), MessageButtons::YesNo, DefaultButton::No);

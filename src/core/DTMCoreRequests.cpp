@@ -9,19 +9,15 @@
 
 HRESULT CDTMCore::UploadRequest(BSTR invokeId, BSTR, VARIANT_BOOL* result) {
     return Answer(u"CDTMCore::UploadRequest", DTMCondition::OnlineParameter, result, [&] {
-        const std::u16string id(TextOf(invokeId));
-        return RequestTransfer(id, *model_.GetUploadService(), ControlNotification::UploadStarted,
-                               &CDeviceWork::Upload, &CDeviceWork::TellUploadFailed);
+        return RequestTransfer(std::u16string(TextOf(invokeId)), *model_.GetUploadService(),
+                               ControlNotification::UploadStarted, &CDeviceWork::Upload,
+                               &CDeviceWork::TellUploadFailed);
     });
 }
 
 HRESULT CDTMCore::DownloadRequest(BSTR invokeId, BSTR, VARIANT_BOOL* result) {
     return Answer(u"CDTMCore::DownloadRequest", DTMCondition::OnlineParameter, result, [&] {
-        IDownloadService& service = *model_.GetDownloadService();
-        // An upload leaves them until it begins, and puts them back when it fails. Those that the transfer in
-        // hand applies at its end are there before this one begins.
-        if (transfer_ != TransferState::AppliesEdits && !service.HandleUnappliedData()) return false;
-        return RequestTransfer(std::u16string(TextOf(invokeId)), service,
+        return RequestTransfer(std::u16string(TextOf(invokeId)), *model_.GetDownloadService(),
                                ControlNotification::DownloadStarted, &CDeviceWork::Download,
                                &CDeviceWork::TellDownloadFailed);
     });
@@ -31,6 +27,8 @@ bool CDTMCore::RequestTransfer(const std::u16string& invokeId, ITransferService&
                                ControlNotification started,
                                void (CDeviceWork::*perform)(std::u16string_view invokeId),
                                void (CDeviceWork::*tellFailed)(std::u16string_view invokeId, bool wasTaken)) {
+    // Those that the transfer in hand applies at its end are there before this one begins.
+    if (transfer_ != TransferState::AppliesEdits && !work_.SetEditsAside(service)) return false;
     service.SetInvokeId(invokeId);
     {
         const std::scoped_lock hold(transfersLock_);
@@ -49,6 +47,7 @@ bool CDTMCore::RequestTransfer(const std::u16string& invokeId, ITransferService&
             if (transfer_.compare_exchange_strong(running, TransferState::None)) return;
             CommitOfflineEdits();
             transfer_ = TransferState::None;  // also when the data set is locked
+            Frame().GetUIManager().NotifyControl(ProgIds::OfflineUI, ControlNotification::ValueChanged, u"");
         },
         [this, invokeId, tellFailed, isTold](bool wasTaken) {
             if (!*isTold) (work_.*tellFailed)(invokeId, wasTaken);

@@ -29,6 +29,10 @@ IVirtualMemory& CDeviceWork::OnlineMemory() const {
     return *model_.GetParameters()->GetMemory(MemoryKind::Online);
 }
 
+IVirtualMemory& CDeviceWork::DataSet() const {
+    return *model_.GetParameters()->GetMemory(MemoryKind::Offline);
+}
+
 // ---- transfers
 
 struct CDeviceWork::Transfer {
@@ -61,8 +65,9 @@ void CDeviceWork::Run(const Transfer& transfer, std::u16string_view invokeId, co
     if (lock)
         hasRun = LogErrors(frame_.GetDeviceTag(), here, [&] {
             succeeded = perform(aborted);
-            if (succeeded) AlignOnlineMemory();
+            if (succeeded) OnTransferred(transfer);
         });
+    EndSettingAside(succeeded);
     const std::u16string title = GetLanguageText(transfer.progressKey);
     if (aborted) {  // whoever cancelled it waits for no end
         frame_.SignalProgress(title, 100, false);
@@ -95,27 +100,75 @@ void CDeviceWork::Download(std::u16string_view invokeId) {
 }
 
 void CDeviceWork::TellUploadFailed(std::u16string_view invokeId, bool wasTaken) {
+    EndSettingAside(false);
     frame_.GetUIManager().NotifyAllControls(Transfer::upload.ended, Transfer::upload.failed);
     if (wasTaken) frame_.SignalUploadFinished(invokeId, false);
 }
 
 void CDeviceWork::TellDownloadFailed(std::u16string_view invokeId, bool wasTaken) {
+    EndSettingAside(false);
     frame_.GetUIManager().NotifyAllControls(Transfer::download.ended, Transfer::download.failed);
     if (wasTaken) frame_.SignalDownloadFinished(invokeId, false);
 }
 
-// Device and data set agree now, so the online values are known too.
-void CDeviceWork::AlignOnlineMemory() {
+void CDeviceWork::OnTransferred(const Transfer& transfer) {
+    AlignOnlineMemory(&transfer == &Transfer::upload);
+    OnActuatorKnown(model_.GetIdentificationService()->GetSerialNumber());
+    ForgetRefusal();
+}
+
+// Device and data set agree now, so the online values are known too. A download says nothing about those that
+// it doesn't write.
+void CDeviceWork::AlignOnlineMemory(bool isWholeDataSet) {
     const ValueScope scope(*model_.GetParameters());
-    const IVirtualMemory& dataSet = *model_.GetParameters()->GetMemory(MemoryKind::Offline);
-    OnlineMemory().GetBufferAdministration()->CopyInBeneathEdits(*dataSet.GetBuffer(false));
-    for (CPrimitiveParameter* const value : GetValues(OnlineMemory())) {
-        const CPrimitiveParameter& stored = *dataSet.GetPrimitiveParameter(value->GetId());
-        value->SetTimeStamp(stored.GetTimeStamp());
-        value->SetValid(stored.IsValid());
+    std::vector<CPrimitiveParameter*> transferred = GetValues(DataSet());
+    std::erase_if(transferred, [&](const CPrimitiveParameter* value) {
+        return value->GetValueWrapper()->IsMissing() ||
+               !(isWholeDataSet || model_.GetDownloadService()->ContainsItem(value->GetId()));
+    });
+    OnlineMemory().GetBufferAdministration()->ChangeBeneathEdits([&] {
+        for (const CPrimitiveParameter* const value : transferred) {
+            CPrimitiveParameter& online = *OnlineMemory().GetPrimitiveParameter(value->GetId());
+            online.GetValueWrapper()->SetRawData(value->GetRawData());
+            online.SetTimeStamp(value->GetTimeStamp());
+            online.SetValid(value->IsValid());
+        }
+        OnlineMemory().RunUpdaters(false);
+    });
+    IOnlineConsistencyService* const service = model_.GetOnlineConsistencyService();
+    if (service && isWholeDataSet) service->SetConsistent();
+}
+
+// ---- edits of the data set that a transfer replaces
+
+bool CDeviceWork::SetEditsAside(ITransferService& transfer) {
+    CBinaryBuffer values;
+    std::vector<int32_t> edits;
+    {
+        const ValueScope scope(*model_.GetParameters());
+        values = *DataSet().GetBuffer(true);
+        edits = DataSet().GetModifiedParameterIds();
     }
-    if (IOnlineConsistencyService* const service = model_.GetOnlineConsistencyService())
-        service->SetConsistent();
+    if (!transfer.HandleUnappliedData()) return false;
+    if (edits.empty()) return true;
+    const ValueScope scope(*model_.GetParameters());
+    setAside_ = std::move(edits);
+    setAsideValues_ = values;
+    wereEditsReplaced_ = true;
+    return true;
+}
+
+bool CDeviceWork::WereEditsReplaced() {
+    const ValueScope scope(*model_.GetParameters());
+    return std::exchange(wereEditsReplaced_, false);
+}
+
+void CDeviceWork::EndSettingAside(bool areDropped) {
+    const ValueScope scope(*model_.GetParameters());
+    const std::vector<int32_t> edits = std::exchange(setAside_, {});
+    if (areDropped || edits.empty()) return;
+    DataSet().GetBufferAdministration()->RestoreEdits(edits, setAsideValues_);
+    wereEditsReplaced_ = false;
 }
 
 // ---- is it the device that the settings are for?
@@ -136,9 +189,13 @@ bool CDeviceWork::HasAcceptedDevice() {
     return IsAccepted();
 }
 
-bool CDeviceWork::IsIdentityCheckNeeded() {
+void CDeviceWork::ForgetRefusal() {
     Identity refused = Identity::Refused;
     identity_.compare_exchange_strong(refused, Identity::Unknown);
+}
+
+bool CDeviceWork::IsIdentityCheckNeeded() {
+    ForgetRefusal();
     return !IsAccepted();
 }
 
@@ -257,10 +314,8 @@ std::u16string CDeviceWork::EnterOnline(int32_t parameterId, std::u16string_view
 void CDeviceWork::DiscardOnlineEdits() {
     const ValueScope scope(*model_.GetParameters());
     OnlineMemory().GetBufferAdministration()->DiscardWorkingCopy();
-    for (const int32_t id : applied_)
-        OnlineMemory().GetPrimitiveParameter(id)->GetValueWrapper()->CopyToWorking(appliedValues_);
-    for (const int32_t id : applied_)
-        OnlineMemory().GetPrimitiveParameter(id)->RunUpdaters(true);
+    OnlineMemory().GetBufferAdministration()->RestoreEdits({applied_.begin(), applied_.end()},
+                                                           appliedValues_);
 }
 
 // Those that the user doesn't see follow from others. They aren't written.

@@ -21,6 +21,7 @@ class CHartAccessSynchron;
 class CPrimitiveParameter;
 class CRequestQueue;
 class IDeviceModel;
+class ITransferService;
 class IVirtualMemory;
 class Location;
 enum class MemoryKind;
@@ -36,6 +37,11 @@ class CDeviceWork {
     void Download(std::u16string_view invokeId);
     void TellUploadFailed(std::u16string_view invokeId, bool wasTaken);  // of one that never ran
     void TellDownloadFailed(std::u16string_view invokeId, bool wasTaken);
+
+    // Edits of the data set that a transfer replaces. They are back when it doesn't succeed.
+    bool SetEditsAside(ITransferService& transfer);  // false: the user wants to keep them
+    void EndSettingAside(bool areDropped);
+    bool WereEditsReplaced();  // and nobody has asked since
 
     // For the online user interface; without communication they do nothing.
     void PrepareOnlineAccess();
@@ -68,7 +74,9 @@ class CDeviceWork {
     template <class Perform, class Finished>
     void Run(const Transfer& transfer, std::u16string_view invokeId, const Perform& perform,
              const Finished& finished);
-    void AlignOnlineMemory();
+    void OnTransferred(const Transfer& transfer);
+    void AlignOnlineMemory(bool isWholeDataSet);
+    void ForgetRefusal();
     bool CheckDeviceIdentity();
     bool IsAccepted() const { return identity_ == Identity::Accepted; }
     bool HasAcceptedDevice();  // still
@@ -82,6 +90,7 @@ class CDeviceWork {
     void WriteAppliedEdits();
     bool WriteAppliedEdit(CPrimitiveParameter& edit);  // false: it stays an edit
     IVirtualMemory& OnlineMemory() const;
+    IVirtualMemory& DataSet() const;
 
     CDTMBaseImpl& frame_;
     IDeviceModel& model_;
@@ -95,4 +104,7 @@ class CDeviceWork {
     std::map<int32_t, std::optional<uint32_t>> enteredFor_;  // parameters and actuators
     std::set<int32_t> applied_;                              // parameters that wait to be written
     CBinaryBuffer appliedValues_;
+    std::vector<int32_t> setAside_;  // parameters of the data set
+    CBinaryBuffer setAsideValues_;
+    bool wereEditsReplaced_ = false;
 };

@@ -85,8 +85,6 @@ class Transfer : public HartDevice, protected CSilentDataSetPublisher, protected
 using TransferThreads = Transfer;
 
 TEST_F(Transfer, AnUploadFillsTheDataSetWithAsFewCommandsAsPossible) {
-    dataSet.CreateWorkingCopy();
-    Edit(12, 99);
     EXPECT_TRUE(upload.PerformUploadFromDevice(u"", isAborted));
     EXPECT_FALSE(isAborted);
     EXPECT_THAT(
@@ -156,10 +154,7 @@ TEST_F(Transfer, EditsAroundAnUploadAreKeptApartFromTheDevicesValues) {
         return Reply(command, data);
     };
     EXPECT_TRUE(upload.PerformUploadFromDevice(u"", isAborted));
-    EXPECT_EQ(Buffers(), u"000A090C 000A0B0C");  // entered in between, and not applied yet
-    answer = Reply;
-    EXPECT_TRUE(upload.PerformUploadFromDevice(u"", isAborted));
-    EXPECT_EQ(Buffers(), u"000A0B0C 000A0B0C");
+    EXPECT_EQ(Buffers(), u"0007090C 000A0B0C");
 }
 
 // While a message is open the modem may be moved to the next actuator.
@@ -261,20 +256,23 @@ TEST_F(Transfer, ADownloadSucceedsOnlyWhenTheDeviceTookEveryValue) {
     }
 }
 
-TEST_F(Transfer, ADownloadAsksBeforeItDropsUnappliedEdits) {
-    EXPECT_TRUE(download.HandleUnappliedData());
-    dataSet.CreateWorkingCopy();
-    EXPECT_TRUE(download.HandleUnappliedData());
-    EXPECT_THAT(Take("question"), ElementsAre());
+TEST_F(Transfer, TheUserIsAskedBeforeUnappliedEditsAreDropped) {
+    for (ITransferService* const transfer :
+         {static_cast<ITransferService*>(&download), static_cast<ITransferService*>(&upload)}) {
+        EXPECT_TRUE(transfer->HandleUnappliedData());
+        dataSet.CreateWorkingCopy();
+        EXPECT_TRUE(transfer->HandleUnappliedData());
+        EXPECT_THAT(Take("question"), ElementsAre());
 
-    Edit(10, 7);
-    transferFrame.userAnswer = u"<FDT resultMessage='buttonCancel'/>";
-    EXPECT_FALSE(download.HandleUnappliedData());
-    EXPECT_EQ(Saved(10), 7u);
-    transferFrame.userAnswer = u"<FDT resultMessage='buttonOk'/>";
-    EXPECT_TRUE(download.HandleUnappliedData());
-    EXPECT_EQ(Saved(10), 0u);
-    EXPECT_THAT(Take("question"), ElementsAre("question box", "question box"));
+        Edit(10, 7);
+        transferFrame.userAnswer = u"<FDT resultMessage='buttonCancel'/>";
+        EXPECT_FALSE(transfer->HandleUnappliedData());
+        EXPECT_EQ(Saved(10), 7u);
+        transferFrame.userAnswer = u"<FDT resultMessage='buttonOk'/>";
+        EXPECT_TRUE(transfer->HandleUnappliedData());
+        EXPECT_EQ(Saved(10), 0u);
+        EXPECT_THAT(Take("question"), ElementsAre("question box", "question box"));
+    }
 }
 
 TEST_F(Transfer, TheServicesForOtherDevicesTransferEachItemByItself) {

@@ -90,14 +90,81 @@ TEST_F(TransferThreads, FailWithAReason) {
     EXPECT_THAT(bench.actuator->TakeCommands(), Not(Contains(Not(0))));
     EXPECT_THAT(TakeEnds(), ElementsAre("transfer 1-", "transfer 2-", "transfer 3-", "transfer 4-"));
     bench.actuator->Behave();
+}
 
+TEST_F(TransferThreads, AskBeforeTheyReplaceWhatIsNotApplied) {
     ScriptedControl& offline = Open(kOfflineFunction);
-    offline.Enter(Setting::PartialStroke, u"20");
-    EXPECT_FALSE(Request(Download, u"d"));  // the user doesn't want to lose it
-    EXPECT_EQ(Value(offline, Setting::PartialStroke), "20");
-    EXPECT_TRUE(site->Upload());
-    ASSERT_TRUE(WaitFor(offline, ControlNotification::UploadEnded, u"Success"));
-    EXPECT_FALSE(offline.Has(ControlNotification::DownloadStarted));
+    ASSERT_TRUE(site->Upload());
+    const std::string before = Value(offline, Setting::PartialStroke);
+    const auto apply = [&] {  // at the end of the transfer
+        offline.Manage(EditCode::Apply);
+        EXPECT_TRUE(DtmSite::WaitUntil([&] {
+            return text::ToUtf8(offline.Describe(Setting::PartialStroke)).find("modified=\"0\"") !=
+                   std::string::npos;
+        }));
+    };
+    const Misbehaviour none, failure{.command = 155, .losesConnection = true},
+        uploadFailure{.command = 20, .losesConnection = true};
+    const struct {
+        const char* what;
+        bool (DtmSite::*transfer)(uint32_t patience);
+        std::u16string answer;  // the question proposes to cancel
+        Misbehaviour misbehaviour;
+        bool succeeds;
+    } cases[] = {
+        {"an upload isn't wanted", &DtmSite::Upload, u"", none, false},
+        {"an upload fails", &DtmSite::Upload, u"buttonOk", uploadFailure, false},
+        {"an upload succeeds", &DtmSite::Upload, u"buttonOk", none, true},
+        {"a download isn't wanted", &DtmSite::Download, u"", none, false},
+        {"a download fails", &DtmSite::Download, u"buttonOk", failure, false},
+        {"a download succeeds", &DtmSite::Download, u"buttonOk", none, true},
+    };
+    for (const auto& [what, transfer, answer, misbehaviour, succeeds] : cases) {
+        SCOPED_TRACE(what);
+        site->onUserDialog = [&](std::u16string_view) { return answer; };
+        bench.actuator->Misbehave(misbehaviour);
+        bench.actuator->TakeCommands();
+        offline.Enter(Setting::PartialStroke, u"20");
+        EXPECT_EQ(((*site).*transfer)(DtmSite::kPatience), succeeds);
+        EXPECT_EQ(bench.actuator->TakeCommands().empty(), answer.empty());
+        EXPECT_EQ(Value(offline, Setting::PartialStroke), succeeds ? before : "20");
+
+        // The user may have been asked earlier whether it is to be applied.
+        site->events.clear();
+        apply();
+        EXPECT_EQ(site->HasEvent("OnErrorMessage"), succeeds);
+        EXPECT_EQ(Value(offline, Setting::PartialStroke), succeeds ? before : "20");
+        bench.actuator->Behave();
+        offline.Enter(Setting::PartialStroke, text::FromUtf8(before));
+        apply();
+    }
+}
+
+// A download knows nothing of the actuator but what it writes.
+TEST_F(TransferThreads, LetTheUserSeeTheActuatorAgain) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    bench.channel->GiveUpAfter(50);
+    for (const auto transfer : {&DtmSite::Download, &DtmSite::Upload}) {
+        bench.actuator->Misbehave({.isSilent = true});
+        site->events.clear();
+        online.notifications.clear();
+        EXPECT_TRUE(online.Manage(EditCode::UploadConsistently));
+        ASSERT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("UserDialog"); }));
+        EXPECT_TRUE(WaitFor(online, ControlNotification::IdentityCheckEnded));
+        bench.actuator->Behave();
+        ASSERT_TRUE(((*site).*transfer)(DtmSite::kPatience));
+        const bool isKnown = transfer == &DtmSite::Upload;
+        EXPECT_THAT(text::ToUtf8(online.Describe(Setting::Descriptor)),
+                    testing::HasSubstr(isKnown ? "available=\"1\"" : "available=\"0\""));
+        EXPECT_TRUE(online.Manage(EditCode::Read, u"67"));
+        ASSERT_TRUE(WaitFor(online, ControlNotification::ReceivedFromDevice, u"67"));
+        EXPECT_TRUE(online.Manage(EditCode::Read, u"206"));
+        ASSERT_TRUE(WaitFor(online, ControlNotification::ReceivedFromDevice, u"206"));
+        ASSERT_TRUE(site->Download());
+        EXPECT_EQ(Value(online, Setting::Descriptor), "ISOLATING VALVE");
+        EXPECT_EQ(Value(online, Setting::PartialStroke), "10");
+        bench.channel->EndConnections();
+    }
 }
 
 TEST_F(TransferThreads, LeaveWhatTheUserEntersMeanwhile) {

@@ -251,6 +251,8 @@ TEST_F(ActuatorSession, AnUploadThatDoesNotSucceedLeavesTheDataSetAsItWas) {
 
     actuator->Behave();
     EXPECT_TRUE(session->Upload());
+    EXPECT_EQ(Value(kValveTag), u"NOT YET");
+    DataSet().GetBufferAdministration()->DiscardWorkingCopy();
     EXPECT_EQ(Value(kValveTag), u"MOV-101");
 }
 

@@ -149,8 +149,13 @@ TEST_F(Controls, SendAChoiceAtOnceOrWhenItIsMade) {
     user.Pick(late, 1);
     user.Run();
     EXPECT_EQ(ReadMark(u"Late list"), u"") << "that is what the DTM has";
-    page->refused.clear();
     page->TakeEntered();
+    page->Tell("<ControlData tag='late' value='0' modified='1'/>");
+    user.Pick(late, 2);
+    user.Run();
+    EXPECT_THAT(page->TakeEntered(), ElementsAre("late=2", "late=1"))
+        << "nobody wants the first choice any more";
+    page->refused.clear();
     page->Tell("<ControlData tag='late' value='0' modified='1'/>");
     user.Press(VK_DOWN);
     user.Press(VK_DOWN);

@@ -107,7 +107,7 @@ TEST_F(OfflineControl, ClosesWhenItsDtmHasGone) {
 }
 
 TEST_F(OfflineControl, ShowsWhatAnUploadHasBroughtAlsoWhereSomebodyHasTyped) {
-    site->onUserDialog = [](std::u16string_view) { return u"buttonYes"; };
+    site->onUserDialog = [](std::u16string_view) { return u"buttonOk"; };
     Enter(u"Closing torque", u"65");
     EXPECT_TRUE(site->Upload());
     Settle();

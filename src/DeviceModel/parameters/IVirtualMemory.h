@@ -33,9 +33,10 @@ class IParameterBufferAdministration {
     // For what comes from the device: the change finds no edits, and what it and its updaters write is stored
     // at once. What the user has entered and not applied yet stays an edit over the new values.
     virtual void ChangeBeneathEdits(const std::function<void()>& change) = 0;
-    virtual void UpdateBeneathEdits(bool valueChanged) = 0;            // runs all updaters like this
-    virtual void CopyInBeneathEdits(const CBinaryBuffer& source) = 0;  // likewise, with all values at once
-    virtual bool CompareWorkingCopy() const = 0;                       // true: there is one and it differs
+    virtual void UpdateBeneathEdits(bool valueChanged) = 0;  // runs all updaters like this
+    // These parameters have edits again, as a former working copy had them.
+    virtual void RestoreEdits(const std::vector<int32_t>& ids, const CBinaryBuffer& edited) = 0;
+    virtual bool CompareWorkingCopy() const = 0;  // true: there is one and it differs
     virtual CBinaryBuffer& CopyOut(CBinaryBuffer& destination) const = 0;
     virtual CBinaryBuffer& CopyIn(const CBinaryBuffer& source) = 0;
     virtual bool IsModified() const = 0;  // a commit changed the main buffer

@@ -229,22 +229,19 @@ void CVirtualMemory::ChangeBeneathEdits(const std::function<void()>& change) {
     if (!edits.empty()) CreateWorkingCopy();
     change();
     Commit(ValueOrigin::Unknown);
-    for (const int32_t id : edits)
+    RestoreEdits(edits, edited);
+}
+
+void CVirtualMemory::RestoreEdits(const std::vector<int32_t>& ids, const CBinaryBuffer& edited) {
+    const ValueScope scope(*this);
+    for (const int32_t id : ids)
         Find(id)->primitive->GetValueWrapper()->CopyToWorking(edited);
-    for (const int32_t id : edits)
+    for (const int32_t id : ids)
         Find(id)->primitive->RunUpdaters(true);  // what they make of an edit belongs to it
 }
 
 void CVirtualMemory::UpdateBeneathEdits(bool valueChanged) {
     ChangeBeneathEdits([&] { RunUpdaters(valueChanged); });
-}
-
-void CVirtualMemory::CopyInBeneathEdits(const CBinaryBuffer& source) {
-    ChangeBeneathEdits([&] {
-        // A shorter one is of an older data set, which says nothing about what comes after it.
-        GetBuffer(true)->Write(source.Bytes().data(), 0, source.GetLength());
-        RunUpdaters(false);
-    });
 }
 
 bool CVirtualMemory::CompareWorkingCopy() const {

@@ -62,7 +62,7 @@ class CVirtualMemory : public IVirtualMemory, public IParameterBufferAdministrat
     bool CommitWorkingCopy() override;
     void ChangeBeneathEdits(const std::function<void()>& change) override;
     void UpdateBeneathEdits(bool valueChanged) override;
-    void CopyInBeneathEdits(const CBinaryBuffer& source) override;
+    void RestoreEdits(const std::vector<int32_t>& ids, const CBinaryBuffer& edited) override;
     bool CompareWorkingCopy() const override;
     CBinaryBuffer& CopyOut(CBinaryBuffer& destination) const override;
     CBinaryBuffer& CopyIn(const CBinaryBuffer& source) override;

@@ -3,8 +3,6 @@
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/ParameterBase.h"
-#include "DeviceModel/parameters/ValueScope.h"
-#include "fdt/dtm/UserDialog.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/Location.h"
 
@@ -13,6 +11,7 @@ namespace {
 constexpr TransferTexts kTexts = {
     .progress = u"DOWNLOAD_SERVICE_PROGRESS",
     .parameterFailed = u"DOWNLOAD_SERVICE_ERROR_WRITING_PARAM",
+    .dropsEdits = u"DOWNLOAD_SERVICE_UNAPPLIED_DATA",
     .incomplete = u"DOWNLOAD_SERVICE_FAILED",
     .remarked = u"DOWNLOAD_SERVICE_REMARKED",
     .namedValues = UINT32_MAX,
@@ -53,22 +52,6 @@ void CDownloadService::Undo(bool) {
     }
     if (missing.empty()) return;
     GetRemarks().Add(CTransferRemarks::Origin::Line, GetLanguageText(u"TRANSFER_ENDED_EARLY"), missing);
-}
-
-bool CDownloadService::HandleUnappliedData() {
-    IParameterBufferAdministration& buffers =
-        *environment_.parameters.GetMemory(MemoryKind::Offline)->GetBufferAdministration();
-    {
-        const ValueScope scope(environment_.parameters);
-        if (!buffers.CompareWorkingCopy()) return true;
-    }
-    const MessageResult answer = CUserDialog(environment_.containerServices)
-                                     .ShowDialog(MessageType::Question, GetLanguageText(kTexts.progress),
-                                                 GetLanguageText(u"DOWNLOAD_SERVICE_UNAPPLIED_DATA"),
-                                                 MessageButtons::OkCancel, DefaultButton::Cancel);
-    if (answer != MessageResult::Ok) return false;
-    buffers.DiscardWorkingCopy();
-    return true;
 }
 
 bool CHARTDownloadService::PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) {

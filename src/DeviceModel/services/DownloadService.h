@@ -12,7 +12,6 @@ class CDownloadService : public CTransferService, public IDownloadService {
     explicit CDownloadService(const CUpDownLoadEnvironment& environment, const Clock& clock = SystemClock());
 
     bool PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) override;
-    bool HandleUnappliedData() override;  // asks the user before it drops unapplied edits
 
   private:
     void Begin() override { written_.clear(); }

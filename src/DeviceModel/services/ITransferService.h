@@ -28,17 +28,19 @@ class ITransferService {
     // Any thread. Cancels the transfer of this id, running or still waiting, and no other.
     // False: there is none.
     virtual bool Abort(std::u16string_view invokeId) = 0;
+    // Before the request is taken. Asks the user when edits of the data set wait, and drops them. False: he
+    // wants to keep them.
+    virtual bool HandleUnappliedData() = 0;
 };
 
 class IUploadService : public virtual ITransferService {
   public:
-    // Drops unapplied edits. False: the data set is as it was before, and so are they.
+    // False: the data set is as it was before.
     virtual bool PerformUploadFromDevice(std::u16string_view invokeId, bool& aborted) = 0;
 };
 
 class IDownloadService : public virtual ITransferService {
   public:
-    virtual bool HandleUnappliedData() = 0;  // before the request is taken; true: it may go ahead
     // True: the device took every value.
     virtual bool PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) = 0;
 };

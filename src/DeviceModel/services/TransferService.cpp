@@ -96,6 +96,22 @@ bool CTransferService::Abort(std::u16string_view invokeId) {
     return isRunning || isWaiting;
 }
 
+bool CTransferService::HandleUnappliedData() {
+    IParameterBufferAdministration& buffers =
+        *environment_.parameters.GetMemory(MemoryKind::Offline)->GetBufferAdministration();
+    {
+        const ValueScope scope(environment_.parameters);
+        if (!buffers.CompareWorkingCopy()) return true;
+    }
+    const MessageResult answer =
+        CUserDialog(environment_.containerServices)
+            .ShowDialog(MessageType::Question, GetLanguageText(texts_.progress),
+                        GetLanguageText(texts_.dropsEdits), MessageButtons::OkCancel, DefaultButton::Cancel);
+    if (answer != MessageResult::Ok) return false;
+    buffers.DiscardWorkingCopy();
+    return true;
+}
+
 // The pass
 
 bool CTransferService::PerformPass(const Location& here, std::u16string_view invokeId, bool& aborted,

@@ -27,6 +27,7 @@ struct TransferTexts {
     // Keys of language texts.
     const char16_t* progress;
     const char16_t* parameterFailed;
+    const char16_t* dropsEdits;
     const char16_t* incomplete;  // what the user reads above the reasons
     const char16_t* remarked;    // likewise, after a success
     uint32_t namedValues;        // with each reason
@@ -49,6 +50,7 @@ class CTransferService : public virtual ITransferService {
 
     void SetInvokeId(std::u16string_view invokeId) override;
     bool Abort(std::u16string_view invokeId) override;
+    bool HandleUnappliedData() override;
 
   protected:
     using CommandExecution =

@@ -15,6 +15,7 @@ namespace {
 constexpr TransferTexts kTexts = {
     .progress = u"UPLOAD_SERVICE_PROGRESS",
     .parameterFailed = u"UPLOAD_SERVICE_ERROR_READING_PARAM",
+    .dropsEdits = u"UPLOAD_SERVICE_UNAPPLIED_DATA",
     .incomplete = u"UPLOAD_SERVICE_FAILED",
     .remarked = u"UPLOAD_SERVICE_REMARKED",
     .namedValues = 3,
@@ -57,8 +58,6 @@ void CUploadService::Begin() {
     image_ = {*dataSet.GetBuffer(true), *dataSet.GetBuffer(false), {}};
     for (const CPrimitiveParameter* const value : values)
         if (!value->IsValid()) image_.invalid.insert(value->GetId());
-    IParameterBufferAdministration& buffers = *dataSet.GetBufferAdministration();
-    if (buffers.CompareWorkingCopy()) buffers.DiscardWorkingCopy();
     for (CPrimitiveParameter* const value : values)
         if (download_.ContainsItem(value->GetId())) value->SetValid(false);  // until it comes
 }
@@ -95,7 +94,7 @@ void CUploadService::Undo(bool aborted) {
     const ValueScope scope(environment_.parameters);
     IVirtualMemory& dataSet = DataSet();
     const CBinaryBuffer entered = *dataSet.GetBuffer(true);
-    const std::vector<int32_t> edits = dataSet.GetModifiedParameterIds();  // entered since the pass began
+    const std::vector<int32_t> edits = dataSet.GetModifiedParameterIds();  // some since the pass began
     dataSet.GetBuffer(true)->Assign(image_.edited);
     dataSet.GetBuffer(false)->Assign(image_.values);
     for (const int32_t id : edits)

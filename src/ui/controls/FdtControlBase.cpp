@@ -123,6 +123,7 @@ bool CFdtControlBase::IsInvalid() {
 void CFdtControlBase::SetControlData(const IXMLDOMNodePtr& element) {
     const CAutoFlag block(isBlocked_);
     isModified_ = SelectNodeValue(element, u"./@modified") == u"1";
+    if (!isModified_) valueBeforeEdit_ = FindNodeValue(element, u"./@value");
     isRefreshing_ = SelectNodeValue(element, u"./@refreshing") == u"1";
     semanticError_ = FindNodeValue(element, GetErrorAttribute());
     if (const auto label = FindNodeValue(element, u"./@label")) SetWindowText(label_, *label);

@@ -73,7 +73,10 @@ class CFdtControlBase : public IFdtControl {
         refusal_.reset();
         Event event{{tag_, std::u16string(value), isValid, showsInstanceDatasetIcon_}};
         Fire(event);
-        if (event.failed) refusal_ = event.message;
+        if (event.failed) {
+            refusal_ = event.message;
+            TakeBackEdit<Event>();
+        }
         UpdateState();
     }
     // The user has gone back to what the DTM has.
@@ -113,6 +116,14 @@ class CFdtControlBase : public IFdtControl {
         CFdtControlBase& control_;
     };
 
+    // Nobody wants the choice before the refused one.
+    template <class Event>
+    void TakeBackEdit() {
+        if (!isModified_ || !valueBeforeEdit_) return;
+        Event event{{.tag = tag_, .value = *valueBeforeEdit_}};
+        Fire(event);
+    }
+
     bool IsKnown() const;
     void ShowWindows(bool isVisible);
     Rect GetBounds() const;  // on the screen
@@ -133,8 +144,9 @@ class CFdtControlBase : public IFdtControl {
     bool isAvailable_ = true;
     bool isRefreshing_ = false;
     bool isEnabled_ = true;
-    std::optional<std::u16string> semanticError_;  // of the DTM
-    std::optional<std::u16string> refusal_;        // of what was entered last
+    std::optional<std::u16string> valueBeforeEdit_;  // as the DTM has it
+    std::optional<std::u16string> semanticError_;    // of the DTM
+    std::optional<std::u16string> refusal_;          // of what was entered last
     ControlState state_ = ControlState::Normal;
 
   protected:
