@@ -1,5 +1,5 @@
 // What the DTM tells the user interfaces that are open on it: each hears a kind and a text. Outside controls
-// know these numbers, too. (120 and 2100 are taken: the user interfaces use them among themselves.)
+// know these numbers, too.
 #pragma once
 
 #include <cstdint>
@@ -14,6 +14,10 @@ enum class ControlNotification : int32_t {
     ReceivedFromDevice = 100,
     AttributeChanged = 110,
     ValueChanged = 130,
+
+    // Of the page that is shown. Only others than this DTM send them.
+    PageChanged = 120,         // its controls
+    PageValuesChanged = 2100,  // what they show
 
     NavigationChanged =
         131,  // a UILayoutDescription with the new NavigationArea; only to the control it is of

@@ -41,6 +41,7 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
             SetupAreas(GetEditSource());
             ReloadUserInterface();
             break;
+        case ControlNotification::PageChanged:
         case ControlNotification::ValueChanged:
             if (!isTransferring_) ReloadUserInterface();
             break;

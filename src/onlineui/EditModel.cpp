@@ -147,10 +147,12 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
             return;
         default:
             return;
+        case ControlNotification::PageChanged:
     }
 }
 
 // ---- values
+        case ControlNotification::PageValuesChanged:
 
 void CEditModel::RefreshActiveView(bool reads) {
     const IApplicationView* const view = controller_.GetActiveView();

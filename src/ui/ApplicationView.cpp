@@ -65,14 +65,19 @@ void CGenericApplicationView::OnControlStateChanged() {
 void CGenericApplicationView::SetControlData(std::u16string_view viewData) {
     const IXMLDOMDocument2Ptr document = LoadXmlDocument(viewData);
     if (!document) return;
-    std::map<std::u16string, IXMLDOMNodePtr> byTag;
+    // A page may show a value twice: as the device and as the data set has it. Alone comes only the device's.
+    const bool isFromDevice = document->documentElement()->nodeName() == u"ControlData";
+    std::multimap<std::u16string, IXMLDOMNodePtr> byTag;  // equal ones in the order of their controls
     const IXMLDOMNodeListPtr elements = document->selectNodes(u"//ControlData");
     for (int32_t i = 0; i < elements->length(); ++i)
-        byTag.try_emplace(SelectNodeValue(elements->item(i), u"./@tag"), elements->item(i));
-    for (IFdtControl* const control : order_)
-        if (const auto element = byTag.find(control->GetTag()); element != byTag.end())
-            LogErrors({}, u"CApplicationViewBase::SetControlData",
-                      [&] { control->SetControlData(element->second); });
+        byTag.emplace(SelectNodeValue(elements->item(i), u"./@tag"), elements->item(i));
+    for (IFdtControl* const control : order_) {
+        const auto [element, end] = byTag.equal_range(control->GetTag());
+        if (element == end || (isFromDevice && control->GetShowInstanceDatasetIcon())) continue;
+        LogErrors({}, u"CApplicationViewBase::SetControlData",
+                  [&, &data = element->second] { control->SetControlData(data); });
+        if (std::next(element) != end) byTag.erase(element);
+    }
     ReachAllUnits();
 }
 

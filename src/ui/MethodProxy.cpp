@@ -72,6 +72,7 @@ bool CMethodProxy::OnNotification(ControlNotification kind, const std::u16string
     switch (kind) {
         case ControlNotification::ReceivedFromDevice:
             return IsMethodRunning();
+        case ControlNotification::PageChanged:
         case ControlNotification::ValueChanged:
             isOutdated_ |= IsMethodRunning();
             return IsMethodRunning();

@@ -73,6 +73,7 @@ void CUIController::HideToolbar(bool hide) {
 void CUIController::HideNavigationArea(bool hide) {
     ShowWindow(navigation_, !hide);
     As<Splitter>(splitter_)->ShowOnly(hide ? std::optional<size_t>(1) : std::nullopt);
+    toolbar_.CheckButton(Commands::ShowTree, !hide);
 }
 
 bool CUIController::IsNavigationHidden() const {
@@ -140,7 +141,8 @@ void CUIController::SetLayout(std::u16string_view layout) {
             navigation_.SetEntries(entries);
         }
         if (entries->length() > 0) navigation_.SetDataStatus(area->selectNodes(u".//Entry"));
-        if (SelectNodeValue(area, u"./@hide") == u"1") HideNavigationArea(true);
+        if (!std::exchange(hasLayout_, true) && SelectNodeValue(area, u"./@hide") == u"1")
+            HideNavigationArea(true);
     }
     BuildViews(document, *this);
 }

@@ -103,6 +103,7 @@ class CUIController {
     std::map<HWND, int32_t> heights_;  // of the areas
 
     std::u16string entries_;  // what the tree was built from
+    bool hasLayout_ = false;  // the first one may hide the tree; from then on the user decides
     std::map<int32_t, std::shared_ptr<IApplicationView>> views_;
     int32_t activeViewId_ = -1;
 

@@ -102,6 +102,50 @@ TEST_F(DifficultDtm, MayAskSomethingAfterAnEntry) {
 
 TEST_F(DifficultDtm, LosesNoEntryWhenItRefusesCalls) {
     ASSERT_TRUE(OpenWith(ProgIds::OfflineUI));
+TEST_F(DifficultDtm, MayDescribeMoreThanThisActuatorNeeds) {
+    constexpr auto replace = [](std::u16string& document, std::u16string_view text, std::u16string_view by) {
+        const size_t at = document.find(text);
+        if (at != std::u16string::npos) document.replace(at, text.size(), by);
+    };
+    // The tree is hidden until somebody wants to see it.
+    dtm->onDocument = [&](std::u16string& document) { replace(document, u"hide=\"0\"", u"hide=\"1\""); };
+    ASSERT_TRUE(OpenWith(ProgIds::OnlineUI));
+    EXPECT_EQ(FindTree(), HWND::None);
+    const HWND toolbar = FindClass(u"ToolbarWindow32");
+    const auto isPressed = [&] { return As<window::Toolbar>(toolbar)->GetButton(10)->isChecked; };
+    EXPECT_FALSE(isPressed());
+    user.PressTool(toolbar, 10);
+    Settle();
+    EXPECT_TRUE(isPressed());
+
+    // Beside the actuator's value stands that of the data set.
+    dtm->onDocument = [&](std::u16string& document) {
+        replace(document, u"hide=\"0\"", u"hide=\"1\"");
+        replace(document, u"</GenericView>",
+                u"<FdtNumericControl tag='47' showInstanceDatasetIcon='1'/></GenericView>");
+    };
+    ChoosePage(u"Torque");
+    const auto readAll = [&] {
+        std::u16string values;
+        Find([&](const window::Window& label) {
+            if (label.GetText() != u"Closing torque") return false;
+            const std::vector<HWND> siblings = GetChildren(GetParent(label.GetHandle()));
+            values += GetWindowText(*(std::ranges::find(siblings, label.GetHandle()) + 2)) + u" ";
+            return false;
+        });
+        return values;
+    };
+    EXPECT_EQ(readAll(), u"55 40 ");
+    Notify(ControlNotification::ReceivedFromDevice, u"47");
+    EXPECT_EQ(readAll(), u"55 40 ");
+
+    dtm->onDocument = [&](std::u16string& document) { replace(document, u"value=\"55\"", u"value=\"56\""); };
+    Notify(ControlNotification::PageValuesChanged);
+    EXPECT_EQ(readAll(), u"56 40 ");
+    Notify(ControlNotification::PageChanged);
+    EXPECT_EQ(readAll(), u"56 ");
+}
+
     dtm->refused = {"SetEngineeringValue", "GetText"};
     ChoosePage(u"Torque");
     Enter(u"Closing torque", u"65");

@@ -32,6 +32,10 @@ void CToolbarArea::EnableButton(uint32_t commandId, bool enable) {
     As<Toolbar>(*this)->EnableButton(commandId, enable);
 }
 
+void CToolbarArea::CheckButton(uint32_t commandId, bool isChecked) {
+    As<Toolbar>(*this)->CheckButton(commandId, isChecked);
+}
+
 bool CToolbarArea::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT&) {
     const auto toolbar = As<Toolbar>(*this);
     if (message == OCM_COMMAND) {

@@ -15,6 +15,7 @@ class CToolbarArea : public CWindowImpl {
     void AddButton(uint32_t commandId, const Icon& icon, std::u16string_view tip);
     void AddCheckButton(uint32_t commandId, const Icon& icon, std::u16string_view tip, bool isChecked);
     void EnableButton(uint32_t commandId, bool enable);
+    void CheckButton(uint32_t commandId, bool isChecked);
 
   protected:
     bool ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
