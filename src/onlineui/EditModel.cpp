@@ -18,6 +18,22 @@ constexpr uint32_t kStatusTextStays = 5000;  // milliseconds
 constexpr uint32_t WM_UI_CHECKS_EXPECTED = 0x9021;
 constexpr uint32_t WM_UI_UPLOAD_FAILED = 0x9022;
 
+// Parameters
+constexpr std::u16string_view kStatusByte = u"0";
+constexpr std::u16string_view kFaultSignaling = u"49";
+
+// What the status byte says; the first row that fits counts.
+constexpr struct {
+    uint32_t bits;
+    DeviceHealth status;
+} kStatusRows[] = {
+    {0x80, DeviceHealth::Failure},              // malfunction
+    {0x08, DeviceHealth::FunctionalCheck},      // loop current fixed
+    {0x07, DeviceHealth::OffSpecification},     // loop current saturated, a variable out of limits
+    {0x10, DeviceHealth::MaintenanceRequired},  // more status available
+};
+constexpr int32_t kAlarmPages[] = {1005005, 1005012};  // the tree has one of them
+
 constexpr int32_t kExclamation = 0;
 constexpr int32_t kInformation = 1;
 constexpr int32_t kYesNo = 4;
@@ -87,6 +103,7 @@ void CEditModel::OnStateChanged(std::u16string_view state) {
     const bool wasOnline = std::exchange(isOnline_, state == u"Online");
     if (isOnline_ != wasOnline) arrived_.clear();
     requested_.clear();
+    ShowHealth();
     if (std::exchange(isStarting_, false) || state == u"CommunicationSet")
         dtm_.Manage(EditCode::UploadConsistently);
 }
@@ -110,6 +127,8 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
     // The DTM waits for this call to return, so no box may open in it.
     if (kind == ControlNotification::ConsistencyEnded && data == u"error")
         PostMessage(timers_, WM_UI_UPLOAD_FAILED, 0, 0);
+    if (kind == ControlNotification::ReceivedFromDevice && (data == kStatusByte || data == kFaultSignaling))
+        ShowHealth();
     if (checks_.OnNotification(kind, data) || methods_.OnNotification(kind, data)) return;
     CStatusArea& status = controller_.GetStatusArea();
     switch (kind) {
@@ -121,10 +140,12 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
         case ControlNotification::AttributeChanged:
             return controller_.SetViewControlData(controller_.GetActiveViewId(),
                                                   dtm_.Describe(CConversions::to_long(data, 10)));
+        case ControlNotification::PageChanged:
         case ControlNotification::ValueChanged:
             return ReloadUserInterface();
         case ControlNotification::NavigationChanged:
             return RefreshMarks();
+        case ControlNotification::PageValuesChanged:
         case ControlNotification::DownloadEnded:
         case ControlNotification::UploadEnded:
             requested_.clear();
@@ -147,12 +168,39 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
             return;
         default:
             return;
-        case ControlNotification::PageChanged:
     }
 }
 
+// ---- the actuator's health
+
+// Every reply brings the status byte, so this costs no exchange of its own.
+void CEditModel::ShowHealth() {
+    DeviceHealth status = DeviceHealth::Unknown;
+    if (isOnline_) LogErrors({}, u"CEditModel::ShowHealth", [&] { status = ReadHealth(); });
+    controller_.GetStatusArea().SetHealth(status);
+}
+
+DeviceHealth CEditModel::ReadHealth() const {
+    const auto read = [&](std::u16string_view parameterId) -> std::optional<uint32_t> {
+        const IXMLDOMDocument2Ptr value =
+            LoadXmlDocument(dtm_.Describe(CConversions::to_long(parameterId, 10)));
+        if (!value || SelectNodeValue(value, u"/ControlData/@available") != u"1") return std::nullopt;
+        return StringToULong(SelectNodeValue(value, u"/ControlData/@value"));
+    };
+    const std::optional<uint32_t> bits = read(kStatusByte);
+    if (!bits) return DeviceHealth::Unknown;
+    const auto fitting = std::ranges::find_if(kStatusRows, [&](const auto& row) { return *bits & row.bits; });
+    if (fitting != std::end(kStatusRows)) return fitting->status;
+    return read(kFaultSignaling) == 1u ? DeviceHealth::MaintenanceRequired : DeviceHealth::Ok;
+}
+
+bool CEditModel::OnStatusAreaEvent(CStatusAreaEvent&) {
+    CNavigationArea& tree = controller_.GetNavigationArea();
+    return IsWindowEnabled(tree) &&
+           std::ranges::any_of(kAlarmPages, [&](int32_t viewId) { return tree.SelectView(viewId); });
+}
+
 // ---- values
-        case ControlNotification::PageValuesChanged:
 
 void CEditModel::RefreshActiveView(bool reads) {
     const IApplicationView* const view = controller_.GetActiveView();

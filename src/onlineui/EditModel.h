@@ -26,6 +26,7 @@ class CEditModel final : public CEditModelBase {
     void RefreshActiveView(bool reads = false) override;
     void OnValueSet(const CValueEvent& event) override;
     void RefreshMarks() override;
+    bool OnStatusAreaEvent(CStatusAreaEvent& event) override;
     bool OnViewActivated(CViewActivatedEvent& event) override;
     bool OnViewChanging(CViewChangingEvent& event) override;
 
@@ -48,6 +49,8 @@ class CEditModel final : public CEditModelBase {
     void ResumeAfterChecks(bool isOutdated);
     void OnStateChanged(std::u16string_view state);
     void OnDtmStateDocument(const std::u16string& data);
+    void ShowHealth();
+    DeviceHealth ReadHealth() const;
     void OnMessage(uint32_t message, WPARAM wParam);
     void OnTimer(uint32_t id);
     void CancelReads();

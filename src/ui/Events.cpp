@@ -11,6 +11,7 @@ struct Dispatcher {
     bool operator()(CBitEnumSetEvent* event) const { return callback.OnBitEnumSet(*event); }
     bool operator()(CGenericSetEvent* event) const { return callback.OnGenericSet(*event); }
     bool operator()(CActionEvent* event) const { return callback.OnAction(*event); }
+    bool operator()(CStatusAreaEvent* event) const { return callback.OnStatusAreaEvent(*event); }
     bool operator()(CViewRequestEvent* event) const { return callback.OnViewRequest(*event); }
     bool operator()(CViewActivatedEvent* event) const { return callback.OnViewActivated(*event); }
     bool operator()(CViewChangingEvent* event) const { return callback.OnViewChanging(*event); }

@@ -33,6 +33,9 @@ struct CActionEvent {
     bool isPressed = false;     // a button that stays pressed, and now does
 };
 
+// The device's status was clicked.
+struct CStatusAreaEvent {};
+
 // A view is to be shown that doesn't exist yet, or was shown.
 struct CViewRequestEvent {
     int32_t viewId = -1;
@@ -58,14 +61,15 @@ class IUIEventCallback {
     virtual bool OnBitEnumSet(CBitEnumSetEvent&) { return false; }
     virtual bool OnGenericSet(CGenericSetEvent&) { return false; }
     virtual bool OnAction(CActionEvent&) { return false; }
+    virtual bool OnStatusAreaEvent(CStatusAreaEvent&) { return false; }
     virtual bool OnViewRequest(CViewRequestEvent&) { return false; }
     virtual bool OnViewActivated(CViewActivatedEvent&) { return false; }
     virtual bool OnViewChanging(CViewChangingEvent&) { return false; }
 };
 
 using UIEvent = std::variant<CTextDataSetEvent*, CComboBoxSetEvent*, COptionSetEvent*, CBitEnumSetEvent*,
-                             CGenericSetEvent*, CActionEvent*, CViewRequestEvent*, CViewActivatedEvent*,
-                             CViewChangingEvent*>;
+                             CGenericSetEvent*, CActionEvent*, CStatusAreaEvent*, CViewRequestEvent*,
+                             CViewActivatedEvent*, CViewChangingEvent*>;
 
 // Calls the one that belongs to the event.
 bool Dispatch(const UIEvent& event, IUIEventCallback& callback);

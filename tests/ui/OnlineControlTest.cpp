@@ -336,6 +336,46 @@ TEST_F(OnlineControl, AsksAgainAfterATransferForWhatTheActuatorHasntTold) {
     EXPECT_FALSE(As<window::Edit>(FindValue(u"HART tag"))->IsReadOnly());
 }
 
+TEST_F(OnlineControl, TellsOnEveryPageWithLiveValuesHowTheActuatorIs) {
+    const ManualClock clock;
+    SetTimerClock(clock);
+    const auto bar = As<window::StatusBar>(FindClass(u"msctls_statusbar32"));
+    constexpr size_t kHealth = 6;
+    const auto turns = [&](std::u16string_view tip) {
+        return WaitUntil([&] {
+            clock.Sleep(100);
+            return bar->GetPane(kHealth).tip == tip;
+        });
+    };
+    const struct {
+        uint8_t deviceStatus;
+        std::u16string_view shown;
+    } cases[] = {{0xFF, u"Failure"},           {0x7F, u"Functional check"},
+                 {0x77, u"Off specification"}, {0x60, u"OK"},
+                 {0x72, u"Off specification"}, {0x70, u"Maintenance required"},
+                 {0x71, u"Off specification"}, {0x60, u"OK"}};
+    ChoosePage(u"Status");
+    for (const auto& c : cases) {
+        bench.actuator->Misbehave({.deviceStatus = c.deviceStatus});
+        EXPECT_TRUE(turns(c.shown)) << int{c.deviceStatus};
+        bench.actuator->Behave();
+    }
+
+    for (const std::u16string_view page : {u"Device information", u"Torque", u"Alarms"}) {
+        ChoosePage(page);
+        bench.actuator->SetAlarm(Alarm::ValveJammed, true);
+        EXPECT_TRUE(turns(u"Maintenance required")) << text::ToUtf8(page);
+        bench.actuator->SetAlarm(Alarm::ValveJammed, false);
+        EXPECT_TRUE(turns(u"OK")) << text::ToUtf8(page);
+    }
+    ChoosePage(u"Torque");
+    user.Click(bar->GetHandle(), bar->GetPaneRect(kHealth).TopLeft());
+    EXPECT_TRUE(WaitUntil([&] { return FindText(u"Valve jammed") != HWND::None; }));
+    bench.channel->EndConnections();
+    EXPECT_TRUE(turns(u""));
+    SetTimerClock(SystemClock());
+}
+
 TEST_F(OnlineControl, ShowsWhatIsKnownUntilThereIsAConnection) {
     EXPECT_TRUE(site->CloseControls());
     EXPECT_TRUE(site->ReleaseCommunication());

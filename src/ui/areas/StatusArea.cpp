@@ -77,6 +77,24 @@ void CStatusArea::SetModificationState(ControlState highest) {
     Set(Modification, mark->second.icon, {}, controller_.GetTextResource().GetUiText(mark->second.text));
 }
 
+void CStatusArea::SetHealth(DeviceHealth status) {
+    static constexpr std::array<Shown, 6> kHealth = {{{42, UiTexts::DiagnosisDeactivated},
+                                                      {12, UiTexts::Failure},
+                                                      {13, UiTexts::FunctionalCheck},
+                                                      {35, UiTexts::OffSpecification},
+                                                      {11, UiTexts::MaintenanceRequired},
+                                                      {36, UiTexts::DeviceOk}}};
+    health_ = status;
+    if (status == DeviceHealth::Unknown) return Set(Device, 0, {});
+    const Shown& shown = kHealth[static_cast<size_t>(status)];
+    Set(Device, shown.icon, {}, controller_.GetTextResource().GetUiText(shown.text));
+}
+
+bool CStatusArea::IsOverHealth() const {
+    return health_ != DeviceHealth::Unknown &&
+           As<StatusBar>(*this)->GetPaneRect(Device).Contains(ScreenToClient(*this, GetCursorPos()));
+}
+
 void CStatusArea::ShowProgress(bool show) {
     ShowWindow(progress_, show);
 }
@@ -117,8 +135,16 @@ void CStatusArea::SetCommunicating(bool isCommunicating) {
         controller_.GetTextResource().GetUiText(UiTexts::Communicating));
 }
 
-bool CStatusArea::ProcessWindowMessage(uint32_t message, WPARAM, LPARAM, LRESULT&) {
+bool CStatusArea::ProcessWindowMessage(uint32_t message, WPARAM, LPARAM lParam, LRESULT&) {
     if (message == WM_SIZE) PlaceProgress();
+    if (message == WM_SETCURSOR && IsOverHealth()) SetCursor(Cursor::Hand);
+    if (message == OCM_NOTIFY && health_ != DeviceHealth::Unknown) {
+        const NMHDR& notification = *reinterpret_cast<const NMHDR*>(lParam);
+        CStatusAreaEvent event;
+        if (notification.code == NM_CLICK &&
+            static_cast<const window::PaneNotification&>(notification).pane == Device)
+            controller_.FireEvent(event);
+    }
     if (message != WM_TIMER) return false;
     KillTimer(*this, kStopBlinking);
     isBlinking_ = false;

@@ -1,4 +1,5 @@
-// The bar at the bottom: how the DTM is connected, what is being edited, what is modified, and progress.
+// The bar at the bottom: how the DTM is connected, what is being edited, what is modified, how the device is,
+// and progress.
 #pragma once
 
 #include "platform/window/Bars.h"
@@ -10,6 +11,17 @@ class CUIController;
 
 enum class EditSource { DataSet, DataSetLocked, Device };
 
+// What the device says of itself. Nothing here deactivates the diagnosis.
+enum class DeviceHealth {
+    DiagnosisDeactivated,
+    Failure,
+    FunctionalCheck,
+    OffSpecification,
+    MaintenanceRequired,
+    Ok,
+    Unknown
+};
+
 class CStatusArea : public CWindowImpl {
   public:
     explicit CStatusArea(CUIController& controller) : controller_(controller) {}
@@ -18,6 +30,7 @@ class CStatusArea : public CWindowImpl {
     void SetText(std::u16string_view text);
     void SetEditSource(EditSource source);
     void SetModificationState(ControlState highest);  // of all views
+    void SetHealth(DeviceHealth status);              // once it is known, it can be clicked
     void ShowProgress(bool show);
     void SetProgressRange(int32_t maximum);
     void SetProgressPos(int32_t position);
@@ -34,8 +47,8 @@ class CStatusArea : public CWindowImpl {
         Source,
         DataSetDiffers,
         Modification,
-        Spare1,
-        Spare2,
+        Spare,
+        Device,
         UserRole,
         Progress,
         Text,
@@ -45,8 +58,10 @@ class CStatusArea : public CWindowImpl {
     void Set(Pane pane, int32_t icon, std::u16string_view text, std::u16string_view tip = {});
     void SetCommunicating(bool isCommunicating);
     void PlaceProgress();
+    bool IsOverHealth() const;
 
     CUIController& controller_;
     CWindowImpl progress_;
     bool isBlinking_ = false;
+    DeviceHealth health_ = DeviceHealth::Unknown;
 };
