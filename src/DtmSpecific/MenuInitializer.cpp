@@ -19,7 +19,9 @@ std::u16string TextOfKey(std::u16string_view key) {
 void AddElement(IMenuBuilder& builder, const Element& element) {
     switch (element.kind) {
         case Element::Kind::Caption:
-            return builder.AddCaption(TextOfKey(element.caption), true);
+            return builder.AddCaption(TextOfKey(element.text), true);
+        case Element::Kind::Procedure:
+            return builder.AddMethodButton(element.text, true);
         case Element::Kind::FloatBar:
             return builder.AddFloatBar(element.parameterId, true, true, false);
         case Element::Kind::Parameter:

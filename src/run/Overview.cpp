@@ -58,8 +58,10 @@ std::vector<Group> ReadView(IParameterAccess& dtm, int32_t viewId) {
     while (const IXMLDOMNodePtr control = controls->nextNode()) {
         if (control->nodeName() == u"FdtCaptionControl") {
             groups.push_back({GetAttribute(control, u"label")});
-        } else if (!GetAttribute(control, u"tag").empty()) {  // pictures have none
-            ParameterText text(descriptions->nextNode());     // one a control, in the same order
+        } else if (!GetAttribute(control, u"tag").empty()) {              // pictures have none
+            const IXMLDOMNodePtr description = descriptions->nextNode();  // one a control, in the same order
+            if (GetAttribute(description, u"parameterID").empty()) continue;  // the button of a procedure
+            ParameterText text(description);
             if (GetAttribute(control, u"isPassword") == u"1") text.value = u"***";
             groups.back().values.push_back(text);
         }

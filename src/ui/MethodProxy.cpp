@@ -26,7 +26,7 @@ void CMethodProxy::TakeWindow(Running running) {
     running_ = running;
     previousViewId_ = controller_.GetActiveViewId();
     controller_.GetNavigationArea().Enable(false);
-    controller_.GetActionArea().EnableAll(false);
+    controller_.HideActionArea(true);  // a page has buttons of its own
     controller_.HideToolbar(true);
 }
 
@@ -36,7 +36,7 @@ void CMethodProxy::GiveWindowBack() {
     page_ = nullptr;
     controller_.RefreshAllViews();
     controller_.GetNavigationArea().Enable(true);
-    controller_.GetActionArea().EnableAll(true);
+    controller_.HideActionArea(false);
     controller_.HideToolbar(false);
     controller_.ActivateView(previousViewId_);
     controller_.RemoveView(kViewId);

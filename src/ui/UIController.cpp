@@ -64,8 +64,8 @@ void CUIController::PlaceWindows(Size client) {
     if (isFirst) As<Splitter>(splitter_)->SetPosition(static_cast<int32_t>(kShareOfTree * client.width));
 }
 
-void CUIController::HideToolbar(bool hide) {
-    ShowWindow(toolbar_, !hide);
+void CUIController::HideArea(HWND area, bool hide) {
+    ShowWindow(area, !hide);
     const HWND control = GetParent(splitter_);
     PlaceWindows(GetClientRect(control).GetSize());
 }

@@ -47,7 +47,8 @@ class CUIController {
     CActionArea& GetActionArea() { return action_; }
     CToolbarArea& GetToolbarArea() { return toolbar_; }
     CIdentificationArea& GetIdentificationArea() { return identification_; }
-    void HideToolbar(bool hide);
+    void HideToolbar(bool hide) { HideArea(toolbar_, hide); }
+    void HideActionArea(bool hide) { HideArea(action_, hide); }
     void HideNavigationArea(bool hide);
     bool IsNavigationHidden() const;
 
@@ -84,6 +85,7 @@ class CUIController {
     void OnDtmInfo(const IXMLDOMNodePtr& info);  // a DTMInfo element, with whatever has changed
 
   private:
+    void HideArea(HWND area, bool hide);
     bool Handle(const UIEvent& event);
     std::vector<HWND> GetTabGroups() const;
     void MoveFocus(MSG& message);
@@ -102,8 +104,8 @@ class CUIController {
     std::unique_ptr<MessageHook> tabHook_;
     std::map<HWND, int32_t> heights_;  // of the areas
 
-    std::u16string entries_;  // what the tree was built from
     bool hasLayout_ = false;  // the first one may hide the tree; from then on the user decides
+    std::u16string entries_;  // what the tree was built from
     std::map<int32_t, std::shared_ptr<IApplicationView>> views_;
     int32_t activeViewId_ = -1;
 

@@ -29,13 +29,13 @@ TEST(ActuatorMenus, OfferEveryParameterOnceAMenuInTheOrderOfTheManual) {
     CMenus menus(parameters, actuator.services);
     CMenuInitializer(menus).Initialize();
 
-    EXPECT_EQ(Outline(*menus.GetMenuItem(1005000)), "1 (2) 3 4 5 12 6 8 9 10 11");
+    EXPECT_EQ(Outline(*menus.GetMenuItem(1005000)), "1 (2) 3 4 5 12 6 8 9 10 11 13");
     EXPECT_EQ(Outline(*menus.GetMenuItem(1010000)), "6 8 9 10 11");
 
     std::set<int32_t> shown;
     std::vector<std::pair<int32_t, int32_t>> readOnly;  // menu and parameter
     for (const int32_t tree : {1005000, 1010000}) {
-        for (int32_t id = tree; id <= tree + 12; ++id) {
+        for (int32_t id = tree; id <= tree + 13; ++id) {
             const IMenuItem* menu = menus.GetMenuItem(id);
             if (!menu) continue;
             EXPECT_EQ(menu->GetAccessBits(), CMenus::AllRoles) << id;

@@ -3,7 +3,6 @@
 
 #include "screen/QtUser.h"
 #include "ui/ControlPage.h"
-#include "ui/DifficultDtm.h"
 #include "ui/FrameUser.h"
 
 namespace {
@@ -38,7 +37,6 @@ class OnScreen : public WithScreen, public Somebody {
 };
 
 using FrameOnScreen = OnScreen<FrameUser>;
-using MethodOnScreen = OnScreen<DeviceMethod>;
 class ControlsOnScreen : public WithScreen, public testing::Test {};
 
 TEST_P(FrameOnScreen, AppliesASettingInTheActuator) {
@@ -81,20 +79,18 @@ TEST_P(FrameOnScreen, AsksBeforeAPageOfTheDataSetIsLeft) {
     EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
 }
 
-TEST_P(MethodOnScreen, GoesPageByPage) {
-    user.TurnWheel(FindClass(u"ScrollView"), -20);
-    user.Click(FindText(u"Loop test"));
-    Settle();
+TEST_P(FrameOnScreen, GoesThroughAProcedure) {
+    ChoosePage(u"Procedures");
+    Press(u"Loop test");
     int page = 0;
-    for (; FindButton(u"OK") != HWND::None; ++page) {
+    for (; IsProcedureShown(); ++page) {
         ASSERT_LT(page, 10);
-        Draw(window, "method" + std::to_string(page));
+        Draw(*frame, "method" + std::to_string(page));
         user.Press(VK_END);  // in the list of what to do next
-        user.Click(FindButton(u"OK"));
-        Settle();
+        Press(u"OK");
     }
     EXPECT_GT(page, 2);
-    EXPECT_EQ(Read(u"Closing torque"), u"55");
+    EXPECT_NE(FindText(u"Loop test"), HWND::None);
 }
 
 TEST_P(ControlsOnScreen, AreDrawn) {
@@ -105,7 +101,6 @@ TEST_P(ControlsOnScreen, AreDrawn) {
 
 constexpr auto kNameOf = [](const auto& test) { return test.param ? "Dark" : "Light"; };
 INSTANTIATE_TEST_SUITE_P(, FrameOnScreen, testing::Bool(), kNameOf);
-INSTANTIATE_TEST_SUITE_P(, MethodOnScreen, testing::Bool(), kNameOf);
 INSTANTIATE_TEST_SUITE_P(, ControlsOnScreen, testing::Bool(), kNameOf);
 
 }  // namespace

@@ -139,8 +139,9 @@ TEST_F(Screens, ShowEveryMenuWithReadableLabelsValuesAndUnits) {
             shown += values.size();
             for (size_t i = 0; i < values.size(); ++i) {
                 EXPECT_EQ(Get(values[i], u"tag"), Get(controls[i], u"tag"));
-                EXPECT_EQ(Get(values[i], u"available"), "1");
                 EXPECT_NE(Get(values[i], u"label"), "");
+                if (Get(values[i], u"onlineMethod") == "1") continue;  // a button
+                EXPECT_EQ(Get(values[i], u"available"), "1");
                 EXPECT_NE(Get(values[i], u"value"), "") << Get(values[i], u"label");
                 EXPECT_NE(Get(values[i], u"valueType"), "EUnknownValueType");
             }
@@ -209,7 +210,7 @@ TEST_F(Screens, TellTheWorstStateOfAMenusValues) {
 
         const auto updates = Select(Menus().GetNavigationDescription(MemoryKind::Online, Session::OnlineUI),
                                     u"/UILayoutDescription/NavigationArea/ApplicationView");
-        ASSERT_EQ(updates.size(), 11u);
+        ASSERT_EQ(updates.size(), 12u);
         EXPECT_EQ(Get(updates[6], u"viewID"), "1005008");
         EXPECT_EQ(Get(updates[6], u"state"), status);
         EXPECT_EQ(Get(updates[6], u"semanticError"), error);

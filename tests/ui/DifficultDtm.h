@@ -50,26 +50,12 @@ class DifficultDtm : public Engineer {
     com_ptr<IDtmActiveXControl> control;
 };
 
-// No page of the actuator has a button for a method, so the torque's gets one.
 class DeviceMethod : public DifficultDtm {
   protected:
     using DifficultDtm::DifficultDtm;
     void SetUp() override {
         DifficultDtm::SetUp();
-        dtm->onDocument = [](std::u16string& document) {
-            constexpr std::u16string_view kEnd = u"</GenericView>";
-            const size_t end = document.find(kEnd);
-            if (end != std::u16string::npos)
-                document.insert(end, u"<FdtButtonControl tag='transmitter_loop_test' label='Loop test'/>");
-        };
         ASSERT_TRUE(OpenWith(ProgIds::OnlineUI));
-        ChoosePage(u"Torque");
-    }
-    // Of the page that is shown; the window has some of the same name.
-    HWND FindButton(std::u16string_view text) {
-        return Find([&](const window::Window& one) {
-            return one.GetText() == text &&
-                   As<window::Window>(GetParent(one.GetHandle()))->GetClass() == u"ScrollView";
-        });
+        ChoosePage(u"Procedures");
     }
 };

@@ -39,23 +39,25 @@ TEST_F(DifficultDtm, IsShownAsFarAsItHasInterfaces) {
 TEST_F(DeviceMethod, GoesPageByPageWhateverTheDtmTellsMeanwhile) {
     user.Click(FindText(u"Loop test"));
     Settle();
-    user.Click(FindButton(u"OK"));
-    user.Click(FindButton(u"OK"));  // answers no page that the user hasn't seen
+    user.Click(FindText(u"OK"));
+    user.Click(FindText(u"OK"));  // answers no page that the user hasn't seen
     Settle();
     EXPECT_NE(FindText(u"Set the control loop to manual, then press OK."), HWND::None);
     Notify(ControlNotification::DTMInfo, u"<DTMInfo languageChanged='1' userLevel='observer'/>");
     Notify(ControlNotification::ValueChanged, u"44");
-    user.Click(FindButton(u"OK"));
+    Notify(ControlNotification::PageChanged);
+    user.Click(FindText(u"OK"));
     Settle();
     EXPECT_FALSE(Close());
     Settle();
     user.Press(VK_END);
-    user.Click(FindButton(u"OK"));
+    user.Click(FindText(u"OK"));
     Settle();
-    user.Click(FindButton(u"OK"));
+    EXPECT_TRUE(IsProcedureShown());
+    user.Click(FindText(u"OK"));
     Settle();
 
-    EXPECT_TRUE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly()) << "an observer by now";
+    EXPECT_FALSE(IsWindowEnabled(FindText(u"Loop test"))) << "an observer by now";
     EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
     EXPECT_TRUE(IsWindowEnabled(FindText(u"Cancel")));
 }
@@ -64,10 +66,10 @@ TEST_F(DeviceMethod, IsCancelledWhenItsPageCantBeShown) {
     for (const std::u16string_view page : {u"<MethodPage", u"<MethodPage/>", u"<MethodPage viewId='1'/>"}) {
         user.Click(FindText(u"Loop test"));
         Settle();
-        EXPECT_NE(FindButton(u"OK"), HWND::None);
+        EXPECT_TRUE(IsProcedureShown());
         Notify(ControlNotification::MethodPage, page);
         Settle();
-        EXPECT_EQ(FindButton(u"OK"), HWND::None);
+        EXPECT_FALSE(IsProcedureShown());
         EXPECT_EQ(GetFocus(), FindText(u"Loop test"));
     }
 }
@@ -100,8 +102,6 @@ TEST_F(DifficultDtm, MayAskSomethingAfterAnEntry) {
     user.Click(FindText(u"Cancel"));
 }
 
-TEST_F(DifficultDtm, LosesNoEntryWhenItRefusesCalls) {
-    ASSERT_TRUE(OpenWith(ProgIds::OfflineUI));
 TEST_F(DifficultDtm, MayDescribeMoreThanThisActuatorNeeds) {
     constexpr auto replace = [](std::u16string& document, std::u16string_view text, std::u16string_view by) {
         const size_t at = document.find(text);
@@ -137,15 +137,20 @@ TEST_F(DifficultDtm, MayDescribeMoreThanThisActuatorNeeds) {
     };
     EXPECT_EQ(readAll(), u"55 40 ");
     Notify(ControlNotification::ReceivedFromDevice, u"47");
+    Settle();
     EXPECT_EQ(readAll(), u"55 40 ");
 
     dtm->onDocument = [&](std::u16string& document) { replace(document, u"value=\"55\"", u"value=\"56\""); };
     Notify(ControlNotification::PageValuesChanged);
+    Settle();
     EXPECT_EQ(readAll(), u"56 40 ");
     Notify(ControlNotification::PageChanged);
+    Settle();
     EXPECT_EQ(readAll(), u"56 ");
 }
 
+TEST_F(DifficultDtm, LosesNoEntryWhenItRefusesCalls) {
+    ASSERT_TRUE(OpenWith(ProgIds::OfflineUI));
     dtm->refused = {"SetEngineeringValue", "GetText"};
     ChoosePage(u"Torque");
     Enter(u"Closing torque", u"65");

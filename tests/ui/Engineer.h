@@ -65,6 +65,8 @@ class Engineer : public Person {
         return std::ranges::any_of(
             panes, [&](const window::StatusPane& pane) { return pane.text == text || pane.tip == text; });
     }
+    // A procedure has the window; its page has buttons of its own.
+    bool IsProcedureShown() const { return FindText(u"Apply") == HWND::None; }
     int32_t ReadClosingTorque() const { return bench.actuator->Execute(160).data.at(32); }
 
     Bench bench{Bench::Controls::Real};

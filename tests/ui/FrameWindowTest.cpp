@@ -59,6 +59,40 @@ TEST_F(FrameUser, ShowsWhatAMeterInTheLoopReads) {
     EXPECT_TRUE(WaitUntil([&] { return FindText(u"Meter in the loop: 11.98 mA") != HWND::None; }));
 }
 
+TEST_F(FrameUser, TestsTheLoopAndSeesTheCurrentFollowTheValveAgain) {
+    bench.actuator->TurnTo(50);
+    ChoosePage(u"Procedures");
+    for (const std::u16string_view procedure :
+         {u"Self test", u"Loop test", u"Release loop current", u"Loop current trim", u"Zero trim",
+          u"Set range by position", u"Find actuator", u"Restart actuator"})
+        EXPECT_NE(As<window::Window>(FindText(procedure))->GetTip(), u"") << text::ToUtf8(procedure);
+
+    const auto isTold = [&](std::u16string_view text) {
+        return WaitUntil([&] { return FindText(text) != HWND::None; });
+    };
+    Press(u"Loop test");
+    Press(u"OK");
+    EXPECT_TRUE(isTold(u"Set the control loop to manual, then press OK."));
+    Press(u"OK");
+    EXPECT_TRUE(isTold(u"Which loop current do you want to test?"));
+    user.Press(VK_DOWN);  // to 20 mA
+    Press(u"OK");
+    EXPECT_TRUE(isTold(u"The loop current is 20.000 mA. Check it, then press OK."));
+    EXPECT_NEAR(bench.actuator->ReadMeter(), 20, 0.5);
+    Press(u"OK");
+    EXPECT_TRUE(isTold(u"Which loop current do you want to test?"));
+    user.Press(VK_END);
+    Press(u"OK");
+    EXPECT_TRUE(isTold(u"You can set the control loop back to automatic now."));
+    EXPECT_TRUE(isTold(u"Meter in the loop: 11.98 mA"));
+    Press(u"OK");
+    EXPECT_TRUE(WaitUntil([&] { return !IsProcedureShown(); }));
+    EXPECT_EQ(GetFocus(), FindText(u"Loop test"));
+
+    Press(u"Broken");
+    EXPECT_TRUE(WaitUntil([&] { return !IsWindowEnabled(FindText(u"Loop test")); }));
+}
+
 TEST_F(FrameUser, CancelsAnUploadAndFindsWhatWasSavedAgain) {
     Press(u"At real speed");
     Choose(u"Data set ▾", u"Upload");

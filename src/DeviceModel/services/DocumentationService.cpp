@@ -142,6 +142,7 @@ class CDocumentationService::LayoutPrinter {
         while (const IXMLDOMNodePtr entry = entries->nextNode())
             menus.push_back({CXMLUtilities::GetAttributeValue(entry, u"", u"label", false),
                              GetParameters(entry), GetMenus(entry->selectNodes(u"./Entry"))});
+        std::erase_if(menus, [](const Menu& menu) { return menu.parameters.empty() && menu.menus.empty(); });
         return menus;
     }
 

@@ -205,6 +205,19 @@ inline constexpr Element TimerOffline[] = {
     u"end_of_closing_temporized_zone_var",
 };
 
+// What acts on the actuator. What only calculates stays out, and so do the trims of device variables: this
+// actuator refuses them.
+inline constexpr Element StartedOnline[] = {
+    Start(u"device_self_test"),
+    Start(u"transmitter_loop_test"),
+    Start(u"leave_fixed_current_mode"),
+    Start(u"transmitter_dac_trim"),
+    Start(u"zero_trim"),
+    Start(u"applied_rerange"),
+    Start(u"makeItSquawk"),
+    Start(u"device_master_reset"),
+};
+
 inline constexpr Menu Online[] = {
     {1005000, 0, u"root_menu",                u"online_root_menu_Label"},
     {1005001, 1, u"device_info",              u"device_info_Label",              DeviceInformation},
@@ -218,6 +231,7 @@ inline constexpr Menu Online[] = {
     {1005009, 1, u"data_sheet",               u"data_sheet_Label",               DataSheetOnline},
     {1005010, 1, u"positioner_configuration", u"positioner_configuration_Label", Positioner},
     {1005011, 1, u"timer_configuration",      u"timer_configuration_Label",      TimerOnline},
+    {1005013, 1, u"procedures",               u"procedures_Label",               StartedOnline},
 };
 
 inline constexpr Menu Offline[] = {

@@ -1,24 +1,27 @@
 // The words in which the menus are written.
 #pragma once
 
+#include <algorithm>
 #include <span>
 
 #include "DtmSpecific/ParameterCatalogue.h"
+#include "DtmSpecific/methods/MethodTable.h"
 
 namespace Menus {
 
 // A parameter, written by its name, or one of those below.
 struct Element {
-    enum class Kind { Parameter, ReadOnlyParameter, FloatBar, Caption };
+    enum class Kind { Parameter, ReadOnlyParameter, FloatBar, Caption, Procedure };
 
     consteval Element(const char16_t* parameter) : Element(Kind::Parameter, parameter) {}
     consteval Element(Kind elementKind, const char16_t* parameter)
         : kind(elementKind), parameterId(Catalogue::ParameterId(parameter)) {}
-    constexpr explicit Element(std::u16string_view captionKey) : kind(Kind::Caption), caption(captionKey) {}
+    constexpr Element(Kind elementKind, std::u16string_view elementText)
+        : kind(elementKind), text(elementText) {}
 
     Kind kind;
     int32_t parameterId = 0;
-    std::u16string_view caption = {};  // a text key
+    std::u16string_view text = {};  // the key of a caption, or the name of a procedure
 };
 
 consteval Element Shown(const char16_t* parameter) {  // never entered here
@@ -28,7 +31,13 @@ consteval Element Bar(const char16_t* parameter) {
     return {Element::Kind::FloatBar, parameter};
 }
 constexpr Element Caption(std::u16string_view key) {
-    return Element(key);
+    return {Element::Kind::Caption, key};
+}
+consteval Element Start(std::u16string_view procedure) {  // a button
+    if (std::ranges::find(Procedures::Methods, procedure, &Procedures::MethodRow::name) ==
+        std::end(Procedures::Methods))
+        throw "There is no such procedure";
+    return {Element::Kind::Procedure, procedure};
 }
 
 // The rows of a tree come in the order in which its navigation area lists them, each below its parent.
