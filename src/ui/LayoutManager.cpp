@@ -9,7 +9,6 @@ constexpr int32_t kLeft = 22;
 constexpr int32_t kTop = 20;
 constexpr int32_t kBetweenRows = 8;
 constexpr int32_t kBetweenItems = 22;
-constexpr int32_t kRightMargin = 100;
 constexpr int32_t kToDivider = 66;  // from the width of the left column
 constexpr int32_t kToColumn = 110;
 
@@ -32,7 +31,7 @@ Arrangement ArrangeInOneColumn(std::span<IFdtControl* const> items) {
     }
     for (IFdtControl* const item : items)
         item->SetLabelColumnWidth(right);
-    return {{right + kRightMargin, bottom}};
+    return {{right, bottom}};
 }
 
 Arrangement ArrangeInTwoColumns(std::span<IFdtControl* const> items, bool hasDivider) {
@@ -51,11 +50,11 @@ Arrangement ArrangeInTwoColumns(std::span<IFdtControl* const> items, bool hasDiv
         const int32_t left = column == 0 ? kLeft : widths[0] + kToColumn;
         item->SetLabelColumnWidth(widths[column]);
         item->MoveTo({left, tops[column]});
-        if (column == 1) right = std::max(right, left + size.width);
+        right = std::max(right, left + size.width);
         tops[column] += size.height + kBetweenRows;
         bottom = std::max(bottom, tops[column]);
     }
-    Arrangement arrangement = {{right + kRightMargin, bottom}};
+    Arrangement arrangement = {{right, bottom}};
     if (hasDivider)
         arrangement.divider = {widths[0] + kToDivider, kTop, 1, std::max(tops[0], tops[1]) - kTop};
     return arrangement;

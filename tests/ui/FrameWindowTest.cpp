@@ -4,6 +4,7 @@
 #include <random>
 
 #include "platform/window/Desktop.h"
+#include "platform/window/Panes.h"
 #include "platform/window/PlainScreen.h"
 
 namespace {
@@ -71,6 +72,7 @@ TEST_F(FrameUser, TestsTheLoopAndSeesTheCurrentFollowTheValveAgain) {
         return WaitUntil([&] { return FindText(text) != HWND::None; });
     };
     Press(u"Loop test");
+    EXPECT_FALSE(As<window::ScrollView>(FindClass(u"ScrollView"))->HasBar(false));
     Press(u"OK");
     EXPECT_TRUE(isTold(u"Set the control loop to manual, then press OK."));
     Press(u"OK");

@@ -46,15 +46,15 @@ TEST(LayoutManager, PlacesControlsInRowsAndColumns) {
         std::vector<Item> items;
         std::string places;  // and the size of it all
     } cases[] = {
-        {u"SingleColumnLayout", {}, "122,8"},
-        {u"SingleColumnLayout", {{{50, 20}}, {{90, 30}}, {{10, 10}}}, "22,20 22,48 22,86 212,96"},
+        {u"SingleColumnLayout", {}, "22,8"},
+        {u"SingleColumnLayout", {{{50, 20}}, {{90, 30}}, {{10, 10}}}, "22,20 22,48 22,86 112,96"},
         {u"SingleColumnLayout",
          {{{50, 20}, 5}, {{30, 40}, 5}, {{10, 10}, 7}, {{10, 10}}, {{10, 10}, 7}},
-         "22,20 94,20 22,68 22,86 22,104 224,114"},
-        {u"DoubleColumnLayout", {{{300, 20}}, {{50, 20}}}, "22,20 22,48 122,76"},
+         "22,20 94,20 22,68 22,86 22,104 124,114"},
+        {u"DoubleColumnLayout", {{{300, 20}}, {{50, 20}}}, "22,20 22,48 322,76"},
         {u"DoubleColumnLayout",
          {{{50, 20}}, {{60, 20}}, {{70, 30}, 0, 1}, {{80, 30}, 0, 1, true}},
-         "22,20 22,48 170,20 170,76 350,114"},
+         "22,20 22,48 170,20 170,76 250,114"},
         {u"DummyLayout", {{{50, 20}}, {{40, 30}}}, "0,0 0,0 50,30"},
         {u"dummylayout", {{{50, 20}}}, "0,0 0,0"},
     };
