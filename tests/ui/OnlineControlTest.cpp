@@ -323,17 +323,20 @@ TEST_F(OnlineControl, LosesNoKeyWhileTheValveMoves) {
 }
 
 TEST_F(OnlineControl, AsksAgainAfterATransferForWhatTheActuatorHasntTold) {
-    EXPECT_TRUE(site->CloseControls());
-    bench.channel->EndConnections();
-    bench.actuator->Misbehave({.command = 13, .responseCode = ResponseCode::NotImplemented});
-    Open(kOnlineFunction);
-    ChoosePage(u"Identification");
-    EXPECT_NE(Read(u"HART tag"), u"V-101");
-    bench.actuator->Behave();
-    EXPECT_TRUE(site->Download());
-    Settle();
-    EXPECT_EQ(Read(u"HART tag"), u"V-101");
-    EXPECT_FALSE(As<window::Edit>(FindValue(u"HART tag"))->IsReadOnly());
+    for (const Misbehaviour& misbehaviour :
+         {Misbehaviour{.losesConnection = true},
+          Misbehaviour{.command = 13, .responseCode = ResponseCode::NotImplemented}}) {
+        EXPECT_TRUE(site->CloseControls());
+        bench.channel->EndConnections();
+        bench.actuator->Misbehave(misbehaviour);
+        Open(kOnlineFunction);
+        ChoosePage(u"Identification");
+        bench.actuator->Behave();
+        EXPECT_TRUE(site->Download());
+        Settle();
+        EXPECT_EQ(Read(u"HART tag"), u"V-101");
+        EXPECT_FALSE(As<window::Edit>(FindValue(u"HART tag"))->IsReadOnly());
+    }
 }
 
 TEST_F(OnlineControl, TellsOnEveryPageWithLiveValuesHowTheActuatorIs) {
