@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "foundation/Logger.h"
+#include "platform/window/Question.h"
 
 // Why a channel doesn't serve a request.
 enum class CommunicationError {
@@ -22,23 +23,6 @@ enum class CommunicationError {
     DtmSpecific,
     UnknownError,
     SequenceTimeExpired
-};
-
-enum class MessageType { Exclamation, Information, Question, Stop };
-
-enum class MessageButtons { AbortRetryIgnore, Ok, OkCancel, RetryCancel, YesNo, YesNoCancel };
-
-enum class DefaultButton { Abort, Retry, Ignore, Ok, Cancel, Yes, No };
-
-enum class MessageResult {
-    NoButton,  // also when nobody could be asked
-    Abort,
-    Retry,
-    Ignore,
-    Ok,
-    Cancel,
-    Yes,
-    No
 };
 
 enum class DataSetState { Default, ValidModified, InvalidModified, AllDataLoaded };

@@ -10,7 +10,6 @@ namespace offlineui {
 namespace {
 
 constexpr int32_t kFewestStaleViews = 7;
-constexpr int32_t kInformation = 1;
 
 }  // namespace
 
@@ -116,7 +115,7 @@ bool CEditModel::HandleAction(const CActionEvent& event) {
     if (event.actionId == Commands::Cancel) {
         if (hasOwnChanges_) DiscardChanges();
     } else if (methods_.IsMethodRunning()) {
-        dtm_.ShowMessage(kInformation, GetText(u"OFFLINEUI_MSGBOX_TITLE"),
+        dtm_.ShowMessage(MessageType::Information, GetText(u"OFFLINEUI_MSGBOX_TITLE"),
                          GetText(event.actionId == Commands::Ok ? u"OFFLINEUI_CANNOT_APPLY_CLOSE_UI"
                                                                 : u"OFFLINEUI_CANNOT_APPLY_DATA"));
         return true;
@@ -129,14 +128,14 @@ bool CEditModel::HandleAction(const CActionEvent& event) {
 
 bool CEditModel::CanClose() {
     if (methods_.IsMethodRunning()) {
-        dtm_.ShowMessage(kInformation, GetText(u"OFFLINEUI_MSGBOX_TITLE"),
+        dtm_.ShowMessage(MessageType::Information, GetText(u"OFFLINEUI_MSGBOX_TITLE"),
                          GetText(u"OFFLINEUI_CANNOT_CLOSE_UI"));
         return false;
     }
     if (isClosingConfirmed_ || !hasOwnChanges_) return true;
-    const Answer answer = IsModified() ? AskWhetherToApply() : Answer::No;
-    if (answer == Answer::Cancel) return false;
-    if (answer == Answer::Yes) return ApplyChanges();
+    const MessageResult answer = IsModified() ? AskWhetherToApply() : MessageResult::No;
+    if (answer == MessageResult::Cancel) return false;
+    if (answer == MessageResult::Yes) return ApplyChanges();
     LogErrors({}, u"CEditModel::CanClose", [&] { DiscardChanges(); });
     return true;
 }

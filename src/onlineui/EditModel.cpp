@@ -34,12 +34,6 @@ constexpr struct {
 };
 constexpr int32_t kAlarmPages[] = {1005005, 1005012};  // the tree has one of them
 
-constexpr int32_t kExclamation = 0;
-constexpr int32_t kInformation = 1;
-constexpr int32_t kYesNo = 4;
-constexpr int32_t kDefaultNo = 6;
-constexpr int32_t kYes = 6;
-
 }  // namespace
 
 CEditModel::CEditModel(CUIController& controller, CDtmServices& dtm)
@@ -287,7 +281,7 @@ void CEditModel::OnMessage(uint32_t message, WPARAM wParam) {
     // After a refused actuator the DTM waits to be asked again.
     if (message == WM_UI_CHECKS_EXPECTED && checks_.IsExpecting()) dtm_.Manage(EditCode::UploadConsistently);
     if (message == WM_UI_UPLOAD_FAILED) {
-        dtm_.ShowMessage(kExclamation, GetText(u"ONLINEUI_MSGBOX_TITLE"),
+        dtm_.ShowMessage(MessageType::Exclamation, GetText(u"ONLINEUI_MSGBOX_TITLE"),
                          GetText(u"ERROR_CREATING_ONLINE_CONSISTENCY"));
         dtm_.Manage(EditCode::ReportUploadFailure, u"error");
     }
@@ -359,8 +353,9 @@ bool CEditModel::HandleAction(const CActionEvent& event) {
     const bool isMethodRunning = methods_.IsMethodRunning();
     if (event.actionId == Commands::Cancel) {
         const bool isSure =
-            !isMethodRunning || dtm_.Ask(GetText(u"ONLINEUI_MSGBOX_TITLE"),
-                                         GetText(u"ONLINEUI_CANNOT_CLOSE_UI"), kYesNo, kDefaultNo, 0) == kYes;
+            !isMethodRunning ||
+            dtm_.Ask(GetText(u"ONLINEUI_MSGBOX_TITLE"), GetText(u"ONLINEUI_CANNOT_CLOSE_UI"),
+                     MessageButtons::YesNo, DefaultButton::No, MessageResult::NoButton) == MessageResult::Yes;
         if (!isSure) return true;
         if (!isApplying_) DiscardChanges();  // what was applied is written
         RequestClose();
@@ -372,7 +367,8 @@ bool CEditModel::HandleAction(const CActionEvent& event) {
 
 bool CEditModel::CanClose() {
     if (isClosingConfirmed_ || !methods_.IsMethodRunning()) return true;
-    dtm_.ShowMessage(kInformation, GetText(u"ONLINEUI_MSGBOX_TITLE"), GetText(u"ONLINEUI_CANNOT_CLOSE_UI"));
+    dtm_.ShowMessage(MessageType::Information, GetText(u"ONLINEUI_MSGBOX_TITLE"),
+                     GetText(u"ONLINEUI_CANNOT_CLOSE_UI"));
     return false;
 }
 

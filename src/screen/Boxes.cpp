@@ -27,27 +27,28 @@ void DeleteSoon(QWidget& box) {
 
 struct QuestionButton {
     QMessageBox::StandardButton qt;
-    int32_t answer;
+    DefaultButton asDefault;
+    MessageResult answer;
 };
-constexpr QuestionButton kAbort = {QMessageBox::Abort, 1};
-constexpr QuestionButton kRetry = {QMessageBox::Retry, 2};
-constexpr QuestionButton kIgnore = {QMessageBox::Ignore, 3};
-constexpr QuestionButton kOk = {QMessageBox::Ok, 4};
-constexpr QuestionButton kCancel = {QMessageBox::Cancel, 5};
-constexpr QuestionButton kYes = {QMessageBox::Yes, 6};
-constexpr QuestionButton kNo = {QMessageBox::No, 7};
+constexpr QuestionButton kAbort = {QMessageBox::Abort, DefaultButton::Abort, MessageResult::Abort};
+constexpr QuestionButton kRetry = {QMessageBox::Retry, DefaultButton::Retry, MessageResult::Retry};
+constexpr QuestionButton kIgnore = {QMessageBox::Ignore, DefaultButton::Ignore, MessageResult::Ignore};
+constexpr QuestionButton kOk = {QMessageBox::Ok, DefaultButton::Ok, MessageResult::Ok};
+constexpr QuestionButton kCancel = {QMessageBox::Cancel, DefaultButton::Cancel, MessageResult::Cancel};
+constexpr QuestionButton kYes = {QMessageBox::Yes, DefaultButton::Yes, MessageResult::Yes};
+constexpr QuestionButton kNo = {QMessageBox::No, DefaultButton::No, MessageResult::No};
 
 std::vector<QuestionButton> ButtonsOf(const Question& question) {
     switch (question.buttons) {
-        case 0:
+        case MessageButtons::AbortRetryIgnore:
             return {kAbort, kRetry, kIgnore};
-        case 2:
+        case MessageButtons::OkCancel:
             return {kOk, kCancel};
-        case 3:
+        case MessageButtons::RetryCancel:
             return {kRetry, kCancel};
-        case 4:
+        case MessageButtons::YesNo:
             return {kYes, kNo};
-        case 5:
+        case MessageButtons::YesNoCancel:
             return {kYes, kNo, kCancel};
         default:
             return {kOk};
@@ -72,12 +73,12 @@ Icon IconOf(const Question& question) {
             .append("'/></svg>");
         return Icon{std::make_shared<const std::string>(std::move(drawing)), {32, 32}};
     };
-    switch (question.kind) {
-        case 0:
+    switch (question.type) {
+        case MessageType::Exclamation:
             return draw(kTriangle, "#e8760c", kExclamation);
-        case 2:
+        case MessageType::Question:
             return draw(kDisc, "#3584e4", kQuestion);
-        case 3:
+        case MessageType::Stop:
             return draw(kDisc, "#e5383b", kExclamation);
         default:
             return draw(kDisc, "#3584e4", kInformation);
@@ -110,7 +111,7 @@ void QtScreen::OpenMenu(HWND owner, const std::vector<MenuItem>& items, Point on
 }
 
 void QtScreen::OpenQuestion(HWND owner, const Question& question,
-                            std::function<void(int32_t answer)> onAnswered) {
+                            std::function<void(MessageResult answer)> onAnswered) {
     auto* const box = new QMessageBox(GetTopLevel(owner).widget);
     box->setWindowTitle(ToQt(question.title));
     box->setTextFormat(Qt::PlainText);
@@ -121,10 +122,10 @@ void QtScreen::OpenQuestion(HWND owner, const Question& question,
     const std::vector<QuestionButton> buttons = ButtonsOf(question);
     for (const QuestionButton& button : buttons) {
         box->addButton(button.qt);
-        if (button.answer == question.defaultButton + 1) box->setDefaultButton(button.qt);
+        if (button.asDefault == question.defaultButton) box->setDefaultButton(button.qt);
     }
-    const auto given = std::make_shared<int32_t>(buttons.back().answer);
-    AnswerWhenGone<int32_t>(*box, given, std::move(onAnswered));
+    const auto given = std::make_shared<MessageResult>(buttons.back().answer);
+    AnswerWhenGone<MessageResult>(*box, given, std::move(onAnswered));
     QObject::connect(box, &QMessageBox::finished, [=](int clicked) {
         const auto answer = std::ranges::find(buttons, clicked, &QuestionButton::qt);
         if (answer != buttons.end()) *given = answer->answer;

@@ -54,7 +54,7 @@ class QtScreen final : public window::Screen, private threads::Sleeper {
     void OpenMenu(HWND owner, const std::vector<MenuItem>& items, Point onScreen,
                   std::function<void(uint32_t id)> onClosed) override;
     void OpenQuestion(HWND owner, const Question& question,
-                      std::function<void(int32_t answer)> onAnswered) override;
+                      std::function<void(MessageResult answer)> onAnswered) override;
     std::optional<std::u16string> GetClipboardText() override;
     void SetClipboardText(std::u16string_view text) override;
     bool OpenLink(const std::string& url) override;

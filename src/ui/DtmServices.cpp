@@ -141,16 +141,18 @@ void CDtmServices::Respond(std::u16string_view methodPage) {
     Check(methods_->SetMethodResponse(_bstr_t(methodPage).GetBSTR(), &done));
 }
 
-void CDtmServices::ShowMessage(int32_t kind, std::u16string_view title, std::u16string_view text) {
-    if (user_) Check(user_->ShowMessage(kind, _bstr_t(title).GetBSTR(), _bstr_t(text).GetBSTR()));
+void CDtmServices::ShowMessage(MessageType type, std::u16string_view title, std::u16string_view text) {
+    if (user_)
+        Check(user_->ShowMessage(static_cast<int32_t>(type), _bstr_t(title).GetBSTR(),
+                                 _bstr_t(text).GetBSTR()));
 }
 
-int32_t CDtmServices::Ask(std::u16string_view title, std::u16string_view text, int32_t buttons,
-                          int32_t defaultButton, int32_t unasked) {
-    constexpr int32_t kQuestion = 2;
+MessageResult CDtmServices::Ask(std::u16string_view title, std::u16string_view text, MessageButtons buttons,
+                                DefaultButton defaultButton, MessageResult unasked) {
     if (!user_) return unasked;
     int32_t answer = 0;
-    Check(user_->AskQuestion(kQuestion, _bstr_t(title).GetBSTR(), _bstr_t(text).GetBSTR(), buttons,
-                             defaultButton, &answer));
-    return answer;
+    Check(user_->AskQuestion(static_cast<int32_t>(MessageType::Question), _bstr_t(title).GetBSTR(),
+                             _bstr_t(text).GetBSTR(), static_cast<int32_t>(buttons),
+                             static_cast<int32_t>(defaultButton), &answer));
+    return static_cast<MessageResult>(answer);
 }

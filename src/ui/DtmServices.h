@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "contracts/DtmServices.h"
+#include "platform/window/Question.h"
 
 inline constexpr int32_t kOfflineUI = 1;
 inline constexpr int32_t kOnlineUI = 2;
@@ -44,10 +45,10 @@ class CDtmServices {
     void CancelMethod();
     void Respond(std::u16string_view methodPage);
 
-    // With the numbers of platform/window/Windows.h. Without somebody to ask they answer `unasked`.
-    void ShowMessage(int32_t kind, std::u16string_view title, std::u16string_view text);
-    int32_t Ask(std::u16string_view title, std::u16string_view text, int32_t buttons, int32_t defaultButton,
-                int32_t unasked);
+    void ShowMessage(MessageType type, std::u16string_view title, std::u16string_view text);
+    // Without somebody to ask the answer is `unasked`.
+    MessageResult Ask(std::u16string_view title, std::u16string_view text, MessageButtons buttons,
+                      DefaultButton defaultButton, MessageResult unasked);
 
   private:
     const _bstr_t progId_;

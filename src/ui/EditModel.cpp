@@ -11,16 +11,6 @@ namespace {
 
 constexpr size_t kViewsKept = 5;
 
-// As the DTM's questions have them.
-constexpr int32_t kOkCancel = 2;
-constexpr int32_t kYesNoCancel = 5;
-constexpr int32_t kDefaultCancel = 4;
-constexpr int32_t kDefaultNo = 6;
-constexpr int32_t kOk = 4;
-constexpr int32_t kCancel = 5;
-constexpr int32_t kYes = 6;
-constexpr int32_t kNo = 7;
-
 }  // namespace
 
 bool CEditModelBase::HandleEvent(const UIEvent& event) {
@@ -206,12 +196,15 @@ bool CEditModelBase::MayLeave(const IApplicationView& view) {
         const std::u16string text =
             GetText(isModified ? u"CUSTOM_VIEW_CHANGE_WITH_INVALID_PARAMETER_MESSAGE"
                                : u"CUSTOM_VIEW_CHANGE_WITH_INVALID_PARAMETER_MESSAGE_ONLY");
-        if (dtm_.Ask(title, text, kOkCancel, kDefaultCancel, kCancel) != kOk) return false;
+        if (dtm_.Ask(title, text, MessageButtons::OkCancel, DefaultButton::Cancel, MessageResult::Cancel) !=
+            MessageResult::Ok)
+            return false;
         DiscardChanges();
     } else if (isModified && dtm_.CanAsk() && !isApplying_) {
-        const Answer answer = AskWhetherToApply();
-        if (answer == Answer::Cancel || (answer == Answer::Yes && !ApplyChanges())) return false;
-        if (answer == Answer::No) DiscardChanges();
+        const MessageResult answer = AskWhetherToApply();
+        if (answer == MessageResult::Cancel || (answer == MessageResult::Yes && !ApplyChanges()))
+            return false;
+        if (answer == MessageResult::No) DiscardChanges();
         EnableOkAndApply(false);
     } else {
         return true;
@@ -220,8 +213,10 @@ bool CEditModelBase::MayLeave(const IApplicationView& view) {
     return true;
 }
 
-CEditModelBase::Answer CEditModelBase::AskWhetherToApply() {
-    const int32_t answer = dtm_.Ask(GetText(u"CUSTOM_MSGBOX_TITLE"), GetText(u"CUSTOM_VIEW_CHANGE_MESSAGE"),
-                                    kYesNoCancel, kDefaultNo, kNo);
-    return answer == kYes ? Answer::Yes : answer == kNo ? Answer::No : Answer::Cancel;
+MessageResult CEditModelBase::AskWhetherToApply() {
+    const MessageResult answer =
+        dtm_.Ask(GetText(u"CUSTOM_MSGBOX_TITLE"), GetText(u"CUSTOM_VIEW_CHANGE_MESSAGE"),
+                 MessageButtons::YesNoCancel, DefaultButton::No, MessageResult::No);
+    const bool isClear = answer == MessageResult::Yes || answer == MessageResult::No;
+    return isClear ? answer : MessageResult::Cancel;
 }

@@ -37,8 +37,6 @@ class CEditModelBase : public IUIEditModel, protected IUIEventCallback {
     void OnViewSelected() override;
 
   protected:
-    enum class Answer { Yes, No, Cancel };
-
     virtual bool ApplyChanges();  // false: that failed, as the status text says
     // What differs.
     virtual bool HandleAction(const CActionEvent& event) = 0;  // Ok, Cancel or Apply
@@ -58,7 +56,7 @@ class CEditModelBase : public IUIEditModel, protected IUIEventCallback {
     void ReloadUserInterface();
     bool SetValue(CValueEvent& event);
     void RequestClose();
-    Answer AskWhetherToApply();
+    MessageResult AskWhetherToApply();  // yes, no or cancel
 
     bool OnTextDataSet(CTextDataSetEvent& event) override { return SetValue(event); }
     bool OnComboBoxSet(CComboBoxSetEvent& event) override { return SetValue(event); }

@@ -71,7 +71,7 @@ TEST_P(FrameOnScreen, AsksBeforeAPageOfTheDataSetIsLeft) {
     Enter(u"Closing torque", u"65");
     user.Then([&] {
         Draw(*frame, "question");
-        user.Answer(kYes);
+        user.Answer(MessageResult::Yes);
     });
     ChoosePage(u"Positioner");
     ChoosePage(u"Torque");

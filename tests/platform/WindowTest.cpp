@@ -162,7 +162,7 @@ TEST_F(Window, KeepsTheFocusAsLongAsItCan) {
     EXPECT_EQ(GetFocus(), HWND::None);
     user.Then([&] {  // a question brings the user back
         window::Desktop::OfThread().Activate(top);
-        user.Answer(4);
+        user.Answer(MessageResult::Ok);
     });
     AskUser(top, {});
     pump();
@@ -227,19 +227,20 @@ TEST_F(Window, EndsInsideItsOwnNotifications) {
 
 TEST_F(Window, AsksTheUserAndGoesOnWithTheAnswer) {
     const HWND button = Add(u"BUTTON", 7);
-    int32_t answer = -1;
+    MessageResult answer = MessageResult::NoButton;
     top.on = [&](uint32_t message, WPARAM) {
-        if (message == WM_COMMAND) answer = AskUser(top, {2, u"Title", u"Sure?", 4, 6});
+        if (message == WM_COMMAND)
+            answer = AskUser(top, {.title = u"Title", .text = u"Sure?", .buttons = MessageButtons::YesNo});
         return false;
     };
     user.Then([&] {
         EXPECT_EQ(user.GetQuestion()->text, u"Sure?");
         user.Press(VK_SPACE);  // goes nowhere meanwhile
-        user.Answer(6);
+        user.Answer(MessageResult::Yes);
     });
     user.Click(button);
     user.Run();
-    EXPECT_EQ(answer, 6);
+    EXPECT_EQ(answer, MessageResult::Yes);
     EXPECT_EQ(GetFocus(), button);
     // The key that answered is let go only now.
     window::Desktop::OfThread().Append(window::KeyPress{VK_SPACE, u" ", false});
@@ -252,7 +253,7 @@ TEST_F(Window, PutsTheFocusBackAfterQuestionsInsideQuestions) {
     a.Create({u"EDIT", top, {0, 0, 100, 24}, kChild});
     SetFocus(a);
     const auto ask = [&] {
-        user.Then([this] { user.Answer(4); });
+        user.Then([this] { user.Answer(MessageResult::Ok); });
         AskUser(top, {});
     };
     a.on = [&](uint32_t message, WPARAM) {
@@ -265,7 +266,7 @@ TEST_F(Window, PutsTheFocusBackAfterQuestionsInsideQuestions) {
 
     user.Then([&] {
         a.Destroy();
-        user.Answer(4);
+        user.Answer(MessageResult::Ok);
     });
     AskUser(top, {});
     EXPECT_EQ(GetFocus(), HWND(top));

@@ -227,11 +227,11 @@ bool Gallery::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lPara
                          std::to_string(notification.code));
     }
     if (message == WM_COMMAND && LOWORD(wParam) == kAskButton)
-        notes_.push_back("answer " +
-                         std::to_string(AskUser(*this, {2, u"Leave the page",
-                                                        u"Two settings aren't applied yet. <b>Apply</b> "
-                                                        u"them before you leave?",
-                                                        5, 5})));
+        notes_.push_back("answer " + std::to_string(static_cast<int32_t>(
+                                         AskUser(*this, {MessageType::Question, u"Leave the page",
+                                                         u"Two settings aren't applied yet. <b>Apply</b> "
+                                                         u"them before you leave?",
+                                                         MessageButtons::YesNoCancel, DefaultButton::Yes}))));
     if (message == WM_COMMAND && LOWORD(wParam) == kMenuButton) {
         const Rect button = GetWindowRect(Get(kMenuButton));
         TrackPopupMenu(*this,

@@ -177,9 +177,9 @@ std::optional<Question> QtUser::GetQuestion() const {
     return question;
 }
 
-void QtUser::Answer(int32_t button) {
+void QtUser::Answer(MessageResult button) {
     if (!GetBox()) return;
-    const QAbstractButton& pressed = *GetBox()->button(kAnswers[button - 1]);
+    const QAbstractButton& pressed = *GetBox()->button(kAnswers[static_cast<size_t>(button) - 1]);
     ClickInside(pressed, pressed.rect());
 }
 

@@ -23,7 +23,7 @@ class QtUser final : public User {
     void Close(HWND topLevel) override;
 
     std::optional<Question> GetQuestion() const override;
-    void Answer(int32_t button) override;
+    void Answer(MessageResult button) override;
     std::vector<MenuItem> GetMenu() const override;
     void Choose(uint32_t id) override;
 

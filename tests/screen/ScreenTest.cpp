@@ -93,7 +93,7 @@ std::vector<std::string> UseEverything(User& user) {
     user.Then([&] {
         EXPECT_EQ(user.GetQuestion().value().title, u"Leave the page");
         user.Press('X');  // goes nowhere meanwhile
-        user.Answer(7);
+        user.Answer(MessageResult::No);
     });
     user.Click(gallery.Get(kAskButton));
     note("answered");

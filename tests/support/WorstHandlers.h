@@ -157,7 +157,7 @@ inline void LetHandlersDoTheirWorst(User& user) {
     Worst worst(seed);
     window::Desktop::OfThread().SetUser([&] {  // answers whatever is asked, and else goes on below
         if (!user.GetQuestion() && user.GetMenu().empty()) return false;
-        user.Answer(4);
+        user.Answer(MessageResult::Ok);
         user.Choose(1);
         return true;
     });

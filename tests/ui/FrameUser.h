@@ -5,8 +5,6 @@
 #include "support/TemporaryFolder.h"
 #include "ui/Engineer.h"
 
-inline constexpr int32_t kOk = 4, kCancel = 5, kYes = 6, kNo = 7;  // answers
-
 class FrameUser : public Engineer {
   protected:
     using Engineer::Engineer;
@@ -15,7 +13,7 @@ class FrameUser : public Engineer {
         WaitForCheck();
     }
     void TearDown() override {
-        if (HWND(*frame) != HWND::None) CloseFrame(kNo);
+        if (HWND(*frame) != HWND::None) CloseFrame(MessageResult::No);
         EXPECT_EQ(HWND(*frame), HWND::None);
     }
     HWND GetWindow() const override { return *frame; }
@@ -29,13 +27,13 @@ class FrameUser : public Engineer {
                                               bench.channel);
         Settle();
     }
-    void AnswerNext(int32_t answer) {
+    void AnswerNext(MessageResult answer) {
         user.Then([=, this] {
             asked = user.GetQuestion().value_or(Question());
             user.Answer(answer);
         });
     }
-    void CloseFrame(int32_t answer) {
+    void CloseFrame(MessageResult answer) {
         user.Close(*frame);
         AnswerNext(answer);
         Settle();
@@ -56,7 +54,8 @@ class FrameUser : public Engineer {
         });
     }
     // The answers are for the questions that follow.
-    void Choose(std::u16string_view menu, std::u16string_view item, std::same_as<int32_t> auto... answers) {
+    void Choose(std::u16string_view menu, std::u16string_view item,
+                std::same_as<MessageResult> auto... answers) {
         user.Click(FindText(menu));
         PickItem(item);
         (AnswerNext(answers), ...);

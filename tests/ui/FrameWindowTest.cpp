@@ -25,19 +25,19 @@ TEST_F(FrameUser, ChangesATorqueInTheActuatorAndSeesItsAlarms) {
 }
 
 TEST_F(FrameUser, ReplacesTheActuatorsSettingsOnlyOnPurposeAndNotByHalves) {
-    Choose(u"Data set ▾", u"Download", kCancel);
+    Choose(u"Data set ▾", u"Download", MessageResult::Cancel);
     EXPECT_THAT(text::ToUtf8(asked.text), testing::AllOf(HasSubstr("FV-101"), HasSubstr("defaults")));
-    EXPECT_EQ(asked.defaultButton, 4) << "Cancel";
+    EXPECT_EQ(asked.defaultButton, DefaultButton::Cancel);
     EXPECT_EQ(ReadClosingTorque(), 55);
 
     bench.channel->GiveUpAfter(DtmSite::kPatience);
     Press(u"Silent");
-    Choose(u"Data set ▾", u"Download", kOk);
-    CloseFrame(kOk);
+    Choose(u"Data set ▾", u"Download", MessageResult::Ok);
+    CloseFrame(MessageResult::Ok);
     EXPECT_THAT(text::ToUtf8(asked.text), HasSubstr("still running"));
     ASSERT_NE(HWND(*frame), HWND::None);
     asked = {};
-    Choose(u"Actuator ▾", u"Disconnect", kOk);
+    Choose(u"Actuator ▾", u"Disconnect", MessageResult::Ok);
     EXPECT_THAT(text::ToUtf8(asked.text), HasSubstr("still running"));
     CancelTransfer();
     EXPECT_TRUE(IsReported(u"may have part of the new settings"));
@@ -104,7 +104,8 @@ TEST_F(FrameUser, CancelsAnUploadAndFindsWhatWasSavedAgain) {
 
     EXPECT_EQ(ReadClosingTorqueOfDataSet(), u"40");
     Enter(u"Closing torque", u"60");
-    Choose(u"Data set ▾", u"Download", kOk, kCancel);  // the changes would be lost
+    Choose(u"Data set ▾", u"Download", MessageResult::Ok,
+           MessageResult::Cancel);  // the changes would be lost
     EXPECT_TRUE(IsReported(u"Download didn't begin"));
     Press(u"Apply");
     user.Press('S', {.control = true});
@@ -115,13 +116,13 @@ TEST_F(FrameUser, CancelsAnUploadAndFindsWhatWasSavedAgain) {
     EXPECT_TRUE(WaitUntil([&] { return IsReported(u"Upload finished"); }));
     EXPECT_TRUE(WaitUntil([&] { return Read(u"Closing torque") == u"55"; }));
 
-    CloseFrame(kCancel);
+    CloseFrame(MessageResult::Cancel);
     ASSERT_NE(HWND(*frame), HWND::None);
-    Choose(u"Data set ▾", u"Open", kNo);
+    Choose(u"Data set ▾", u"Open", MessageResult::No);
     EXPECT_EQ(ReadClosingTorqueOfDataSet(), u"60");
     Enter(u"Closing torque", u"62");
     Press(u"Apply");
-    CloseFrame(kYes);
+    CloseFrame(MessageResult::Yes);
     ASSERT_EQ(HWND(*frame), HWND::None);
     OpenFrame();
     EXPECT_EQ(ReadClosingTorqueOfDataSet(), u"62");
@@ -166,7 +167,7 @@ class FrameUserThreads : public FrameUser {
     void Reply() {
         const std::vector<MenuItem> menu = user.GetMenu();
         if (user.GetQuestion())
-            user.Answer(4 + static_cast<int32_t>(Roll(4)));
+            user.Answer(static_cast<MessageResult>(4 + Roll(4)));
         else if (!menu.empty())
             user.Choose(menu[Roll(menu.size())].id);
         if (HWND(*frame) != HWND::None) user.Then([this] { Reply(); });

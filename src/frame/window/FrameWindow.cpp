@@ -59,10 +59,6 @@ constexpr PurposeLabel kPurposes[] = {
     {kOfflinePurpose, u"Offline settings"},
 };
 
-constexpr int32_t kOkCancel = 2, kYesNoCancel = 5;
-constexpr int32_t kDefaultCancel = 4, kDefaultYes = 5;
-constexpr int32_t kAnswerOk = 4, kAnswerCancel = 5, kAnswerNo = 7;
-
 std::u16string ToUserPath(std::u16string_view path) {
     return text::FromUtf8(files::ToNative(path));
 }
@@ -364,12 +360,13 @@ bool FrameWindow::MayLeave() {
         if (!site_->CloseControl(invokeId)) return false;
     }
     if (!IsSaved()) {
-        const int32_t answer = AskUser(*this, {.kind = 2,
-                                               .title = project_.GetSystemTag(),
-                                               .text = u"The data set has changed. Do you want to save it?",
-                                               .buttons = kYesNoCancel,
-                                               .defaultButton = kDefaultYes});
-        if (answer == kAnswerCancel || (answer != kAnswerNo && !Save())) return false;
+        const MessageResult answer =
+            AskUser(*this, {.type = MessageType::Question,
+                            .title = project_.GetSystemTag(),
+                            .text = u"The data set has changed. Do you want to save it?",
+                            .buttons = MessageButtons::YesNoCancel,
+                            .defaultButton = DefaultButton::Yes});
+        if (answer == MessageResult::Cancel || (answer != MessageResult::No && !Save())) return false;
     }
     return true;
 }
@@ -457,7 +454,7 @@ void FrameWindow::OpenFunction(int32_t id) {
 // The user hears of it: what cuts a download off leaves the actuator with a mixture of settings.
 bool FrameWindow::IsTransferring() {
     if (!transfer_) return false;
-    AskUser(*this, {.kind = 0,
+    AskUser(*this, {.type = MessageType::Exclamation,
                     .title = project_.GetSystemTag(),
                     .text = transfer_->GetName() + u" is still running. Let it end, or cancel it first."});
     return true;
@@ -467,11 +464,11 @@ bool FrameWindow::MayOverwrite() {
     std::u16string text = u"The settings in the actuator " + project_.GetSystemTag() +
                           u" will be replaced by those of the data set.";
     if (site_->HasNewDataSet()) text += u"\nThis data set is new: it has nothing but defaults.";
-    return AskUser(*this, {.kind = 0,
+    return AskUser(*this, {.type = MessageType::Exclamation,
                            .title = u"Download to the actuator",
                            .text = text,
-                           .buttons = kOkCancel,
-                           .defaultButton = kDefaultCancel}) == kAnswerOk;
+                           .buttons = MessageButtons::OkCancel,
+                           .defaultButton = DefaultButton::Cancel}) == MessageResult::Ok;
 }
 
 void FrameWindow::Transfer(Direction direction) {

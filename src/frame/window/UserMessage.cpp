@@ -7,8 +7,8 @@
 
 namespace {
 
-// In the order of the numbers that a Question has for them.
-constexpr std::u16string_view kKinds[] = {u"messageExclamation", u"messageInformation", u"messageQuestion",
+// In the order of their enumerations.
+constexpr std::u16string_view kTypes[] = {u"messageExclamation", u"messageInformation", u"messageQuestion",
                                           u"messageStop"};
 constexpr std::u16string_view kButtonSets[] = {
     u"buttonsAbortRetryIgnore", u"buttonsOk",    u"buttonsOkCancel",
@@ -16,10 +16,10 @@ constexpr std::u16string_view kButtonSets[] = {
 constexpr std::u16string_view kButtons[] = {u"buttonAbort",  u"buttonRetry", u"buttonIgnore", u"buttonOk",
                                             u"buttonCancel", u"buttonYes",   u"buttonNo"};
 
-template <size_t count>
-int32_t FindNumber(const std::u16string_view (&names)[count], std::u16string_view name, int32_t otherwise) {
+template <size_t count, class Value>
+void Read(const std::u16string_view (&names)[count], std::u16string_view name, Value& value) {
     const auto found = std::ranges::find(names, name);
-    return found == std::end(names) ? otherwise : static_cast<int32_t>(found - names);
+    if (found != std::end(names)) value = static_cast<Value>(found - names);
 }
 
 }  // namespace
@@ -27,10 +27,9 @@ int32_t FindNumber(const std::u16string_view (&names)[count], std::u16string_vie
 Question ReadUserMessage(std::u16string_view userMessage) {
     const IXMLDOMDocument2Ptr document = LoadDocument(userMessage);
     Question question;
-    question.kind = FindNumber(kKinds, FindText(document, u"//@messageType"), question.kind);
-    question.buttons = FindNumber(kButtonSets, FindText(document, u"//@messageButtons"), question.buttons);
-    question.defaultButton =
-        FindNumber(kButtons, FindText(document, u"//@messageDefault"), question.defaultButton);
+    Read(kTypes, FindText(document, u"//@messageType"), question.type);
+    Read(kButtonSets, FindText(document, u"//@messageButtons"), question.buttons);
+    Read(kButtons, FindText(document, u"//@messageDefault"), question.defaultButton);
     question.title = FindText(document, u"//@title");
     const IXMLDOMNodeListPtr lines = document->selectNodes(u"//TextLine/@fdt:string");
     while (const IXMLDOMNodePtr line = lines->nextNode())
@@ -38,7 +37,7 @@ Question ReadUserMessage(std::u16string_view userMessage) {
     return question;
 }
 
-std::u16string GetButtonName(int32_t answer) {
-    return answer < 1 || answer > std::ssize(kButtons) ? std::u16string()
-                                                       : std::u16string(kButtons[answer - 1]);
+std::u16string GetButtonName(MessageResult answer) {
+    return answer == MessageResult::NoButton ? std::u16string()
+                                             : std::u16string(kButtons[static_cast<size_t>(answer) - 1]);
 }

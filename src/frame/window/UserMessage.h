@@ -7,4 +7,4 @@
 #include "platform/window/Windows.h"
 
 Question ReadUserMessage(std::u16string_view userMessage);
-std::u16string GetButtonName(int32_t answer);  // of AskUser, as FDT names the button; empty: there was none
+std::u16string GetButtonName(MessageResult answer);  // as FDT names it; empty: there was none

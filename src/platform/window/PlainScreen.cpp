@@ -88,7 +88,7 @@ void PlainScreen::OpenMenu(HWND, const std::vector<MenuItem>& items, Point,
 }
 
 void PlainScreen::OpenQuestion(HWND, const Question& question,
-                               std::function<void(int32_t answer)> onAnswered) {
+                               std::function<void(MessageResult answer)> onAnswered) {
     questions.push_back({question, std::move(onAnswered)});
 }
 

@@ -15,7 +15,7 @@ class PlainScreen final : public Screen {
     };
     struct OpenQuestionState {
         Question question;
-        std::function<void(int32_t answer)> onAnswered;
+        std::function<void(MessageResult answer)> onAnswered;
     };
     std::vector<OpenMenuState> menus;  // the last one is on top
     std::vector<OpenQuestionState> questions;
@@ -32,7 +32,7 @@ class PlainScreen final : public Screen {
     void OpenMenu(HWND owner, const std::vector<MenuItem>& items, Point onScreen,
                   std::function<void(uint32_t id)> onClosed) override;
     void OpenQuestion(HWND owner, const Question& question,
-                      std::function<void(int32_t answer)> onAnswered) override;
+                      std::function<void(MessageResult answer)> onAnswered) override;
     std::optional<std::u16string> GetClipboardText() override { return clipboard; }
     void SetClipboardText(std::u16string_view text) override { clipboard = text; }
     bool OpenLink(const std::string& url) override;

@@ -76,7 +76,7 @@ class Screen {
     virtual void OpenMenu(HWND owner, const std::vector<MenuItem>& items, Point onScreen,
                           std::function<void(uint32_t id)> onClosed) = 0;  // 0: nothing was chosen
     virtual void OpenQuestion(HWND owner, const Question& question,
-                              std::function<void(int32_t answer)> onAnswered) = 0;
+                              std::function<void(MessageResult answer)> onAnswered) = 0;
 
     virtual std::optional<std::u16string> GetClipboardText() = 0;
     virtual void SetClipboardText(std::u16string_view text) = 0;

@@ -111,7 +111,7 @@ std::optional<Question> User::GetQuestion() const {
     return Plain().questions.back().question;
 }
 
-void User::Answer(int32_t button) {
+void User::Answer(MessageResult button) {
     auto& questions = Plain().questions;
     if (questions.empty()) return;
     const auto onAnswered = questions.back().onAnswered;

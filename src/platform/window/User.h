@@ -9,7 +9,7 @@
 //
 // A question or a menu holds up the program until it is answered: say beforehand what comes next.
 //
-//     user.Then([&] { user.Answer(6); });
+//     user.Then([&] { user.Answer(MessageResult::Yes); });
 //     user.Click(closeButton);
 //     user.Run();
 #pragma once
@@ -48,9 +48,9 @@ class User {
     virtual void PressTool(HWND toolbar, uint32_t id);
     virtual void Close(HWND topLevel);
 
-    // What is open, and its answer: a button's number as AskUser gives it, or a menu's id.
+    // What is open, and its answer: a button, or a menu's id.
     virtual std::optional<Question> GetQuestion() const;
-    virtual void Answer(int32_t button);
+    virtual void Answer(MessageResult button);
     virtual std::vector<MenuItem> GetMenu() const;
     virtual void Choose(uint32_t id);
 

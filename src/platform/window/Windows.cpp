@@ -294,16 +294,16 @@ void TrackPopupMenu(HWND owner, const std::vector<MenuItem>& items, Point onScre
     if (chosen != 0) SendMessage(owner, WM_COMMAND, chosen, 0);
 }
 
-int32_t AskUser(HWND owner, const Question& question) {
+MessageResult AskUser(HWND owner, const Question& question) {
     Desktop& desktop = Desktop::OfThread();
-    if (!desktop.GetScreen().IsSeen()) return 0;
+    if (!desktop.GetScreen().IsSeen()) return MessageResult::NoButton;
     desktop.BeforeSleep();
     const HWND focused = GetFocus();
     const HANDLE answered = CreateEvent(true, false);
-    int32_t given = 0;
+    MessageResult given = MessageResult::NoButton;
     {
         const Modal modal;
-        desktop.GetScreen().OpenQuestion(owner, question, [&](int32_t answer) {
+        desktop.GetScreen().OpenQuestion(owner, question, [&](MessageResult answer) {
             given = answer;
             SetEvent(answered);
         });

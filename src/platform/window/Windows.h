@@ -17,6 +17,7 @@
 #include "platform/threads/Clock.h"
 #include "platform/window/Constants.h"
 #include "platform/window/Drawing.h"
+#include "platform/window/Question.h"
 
 struct NewWindow {
     std::u16string_view windowClass;  // empty: a plain one; of an unknown class there is no window
@@ -122,17 +123,8 @@ struct MenuItem {
 // Runs until something is chosen or the menu is closed. The choice goes to the owner as WM_COMMAND.
 void TrackPopupMenu(HWND owner, const std::vector<MenuItem>& items, Point onScreen);
 
-// What the user is asked, with the numbers that the DTM's interfaces use for buttons and answers.
-struct Question {
-    int32_t kind = 1;  // 0 exclamation, 2 question, 3 stop, any other information
-    std::u16string title;
-    std::u16string text;
-    int32_t buttons = 1;  // 0 abort, retry, ignore; 2 OK, cancel; 3 retry, cancel; 4 yes, no; 5 yes, no,
-                          // cancel; any other OK
-    int32_t defaultButton = 3;  // 0 abort, 1 retry, 2 ignore, 3 OK, 4 cancel, 5 yes, 6 no
-};
-// Runs until it is answered: 1 abort, 2 retry, 3 ignore, 4 OK, 5 cancel, 6 yes, 7 no; 0: nobody is there.
-int32_t AskUser(HWND owner, const Question& question);
+// Runs until it is answered. NoButton: nobody is there.
+MessageResult AskUser(HWND owner, const Question& question);
 
 // The window and all below it, a line each: class, id, place, text, what is unusual in its state, the focus.
 std::string DescribeWindows(HWND window);
