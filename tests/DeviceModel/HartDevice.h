@@ -12,10 +12,10 @@
 #include "DeviceModel/parameters/Parameters.h"
 #include "DeviceModel/parameters/VirtualMemory.h"
 #include "fdt/OnlineDtm.h"
-#include "fdt/dtm/SilentFrame.h"
 #include "foundation/Conversions.h"
 #include "frame/ManualClock.h"
 #include "platform/text/Text.h"
+#include "support/SilentFrame.h"
 
 struct Journal {
     void Add(std::string_view what, std::u16string_view text) {

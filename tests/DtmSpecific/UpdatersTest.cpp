@@ -12,7 +12,7 @@
 #include "DeviceModel/services/UploadService.h"
 #include "DtmSpecific/ActuatorMemory.h"
 #include "DtmSpecific/MenuInitializer.h"
-#include "fdt/dtm/SilentFrame.h"
+#include "support/SilentFrame.h"
 
 namespace {
 

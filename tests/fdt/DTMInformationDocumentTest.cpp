@@ -1,9 +1,9 @@
 #include "fdt/documents/DTMInformationDocument.h"
 
 #include "fdt/documents/DeviceType.h"
-#include "fdt/dtm/SilentDTMStatus.h"
 #include "foundation/LanguageSupport.h"
 #include "support/FrameSchemas.h"
+#include "support/SilentDTMStatus.h"
 #include "support/TemporaryFolder.h"
 
 namespace {

@@ -2,9 +2,9 @@
 
 #include <cstdlib>
 
-#include "fdt/dtm/SilentDTMStatus.h"
 #include "support/FrameSchemas.h"
 #include "support/GlobalLog.h"
+#include "support/SilentDTMStatus.h"
 #include "support/TemporaryFolder.h"
 
 namespace {

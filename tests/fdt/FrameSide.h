@@ -12,9 +12,9 @@
 #include "fdt/dtm/ChannelDictionary.h"
 #include "fdt/dtm/DTMBaseImpl.h"
 #include "fdt/dtm/DTMOwner.h"
-#include "fdt/dtm/SilentDTMBaseCallback.h"
 #include "platform/text/Text.h"
 #include "support/ApartmentThread.h"
+#include "support/SilentDTMBaseCallback.h"
 
 // Calls as texts: "OnUploadFinished 7 -1".
 class CallList {

@@ -1,12 +1,12 @@
 #include "fdt/documents/FunctionManager.h"
 
 #include "fdt/dtm/FunctionControls.h"
-#include "fdt/dtm/SilentDTMBaseCallback.h"
-#include "fdt/dtm/SilentDTMStatus.h"
 #include "foundation/LanguageSupport.h"
-#include "foundation/SilentDTMNotification.h"
 #include "platform/com/Classes.h"
 #include "support/FrameSchemas.h"
+#include "support/SilentDTMBaseCallback.h"
+#include "support/SilentDTMNotification.h"
+#include "support/SilentDTMStatus.h"
 
 namespace {
 

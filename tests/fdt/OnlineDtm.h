@@ -4,11 +4,11 @@
 #include "fdt/HART/CommunicationProviderEx.h"
 #include "fdt/HART/HartAccessSynchron.h"
 #include "fdt/dtm/FdtInterfaceAccess.h"
-#include "fdt/dtm/SilentDTMStatus.h"
 #include "foundation/GIT.h"
 #include "frame/SimulatedChannel.h"
 #include "support/ScriptedChannel.h"
 #include "support/ScriptedDevice.h"
+#include "support/SilentDTMStatus.h"
 
 class OnlineDtm : public CSilentDTMStatus, public IFdtInterfaceAccess {
   public:

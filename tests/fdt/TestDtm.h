@@ -10,10 +10,10 @@
 #include "fdt/dtm/DTMOwner.h"
 #include "fdt/dtm/InternalPersistenceAdapter.h"
 #include "fdt/dtm/PersistenceManager.h"
-#include "fdt/dtm/SilentDTMBaseCallback.h"
-#include "fdt/dtm/SilentDTMStatus.h"
-#include "fdt/dtm/SilentFrame.h"
 #include "support/ErrorOf.h"
+#include "support/SilentDTMBaseCallback.h"
+#include "support/SilentDTMStatus.h"
+#include "support/SilentFrame.h"
 #include "support/Storage.h"
 
 inline constexpr std::u16string_view kValve =

@@ -1,9 +1,9 @@
 #include "fdt/dtm/UserDialog.h"
 
 #include "fdt/documents/AuditTrailEvent.h"
-#include "fdt/dtm/SilentFrame.h"
 #include "support/FrameSchemas.h"
 #include "support/GlobalLog.h"
+#include "support/SilentFrame.h"
 
 namespace {
 

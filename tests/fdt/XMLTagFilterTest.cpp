@@ -1,9 +1,9 @@
 #include "fdt/documents/XMLTagFilter.h"
 
 #include "fdt/documents/FdtVersionExtender.h"
-#include "fdt/dtm/SilentDTMStatus.h"
 #include "support/FrameSchemas.h"
 #include "support/GlobalLog.h"
+#include "support/SilentDTMStatus.h"
 
 namespace {
 

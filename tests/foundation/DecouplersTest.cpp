@@ -8,13 +8,13 @@
 #include "foundation/Logger.h"
 #include "foundation/MessageDecoupler.h"
 #include "foundation/ProgressTicker.h"
-#include "foundation/SilentDTMNotification.h"
 #include "foundation/Threading.h"
 #include "support/ApartmentThread.h"
 #include "support/EndlessMessages.h"
 #include "support/ErrorOf.h"
 #include "support/GlobalLog.h"
 #include "support/NoMoreThreads.h"
+#include "support/SilentDTMNotification.h"
 
 namespace {
 

@@ -6,10 +6,10 @@
 #include "foundation/GIT.h"
 #include "platform/com/Classes.h"
 #include "platform/threads/Clock.h"
-#include "platform/window/User.h"
 #include "support/ApartmentThread.h"
 #include "support/ErrorOf.h"
 #include "support/Runner.h"
+#include "support/User.h"
 
 namespace {
 

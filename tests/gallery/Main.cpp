@@ -12,9 +12,9 @@
 
 #include "platform/files/Files.h"
 #include "platform/text/Text.h"
-#include "platform/window/User.h"
 #include "screen/Gallery.h"
 #include "screen/QtScreen.h"
+#include "support/User.h"
 
 int main(int count, char** arguments) {
     screen::Looks looks;

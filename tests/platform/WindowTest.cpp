@@ -6,10 +6,10 @@
 #include "platform/window/Edit.h"
 #include "platform/window/Panes.h"
 #include "platform/window/PlainScreen.h"
-#include "platform/window/User.h"
 #include "platform/window/WindowImpl.h"
 #include "support/ApartmentThread.h"
 #include "support/TemporaryFolder.h"
+#include "support/User.h"
 
 namespace {
 

@@ -10,9 +10,9 @@
 
 #include "fdt/dtm/FdtInterfaceAccess.h"
 #include "fdt/dtm/FunctionControls.h"
-#include "fdt/dtm/SilentDTMStatus.h"
-#include "fdt/dtm/SilentFrame.h"
 #include "run/Console.h"
+#include "support/SilentDTMStatus.h"
+#include "support/SilentFrame.h"
 
 class CConsoleFrame final : public CSilentDTMStatus,
                             public CSilentDTMNotification,

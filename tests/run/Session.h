@@ -15,9 +15,9 @@
 #include "fdt/documents/UserInfo.h"
 #include "fdt/dtm/InternalPersistenceAdapter.h"
 #include "fdt/dtm/PersistenceManager.h"
-#include "fdt/dtm/SilentDTMBaseCallback.h"
 #include "foundation/WorkerQueue.h"
 #include "run/ConsoleFrame.h"
+#include "support/SilentDTMBaseCallback.h"
 
 class Session : private CSilentDTMBaseCallback {
   public:

@@ -3,8 +3,8 @@
 
 #include <QtCore/qnamespace.h>
 
-#include "platform/window/User.h"
 #include "screen/QtScreen.h"
+#include "support/User.h"
 
 class QtUser final : public User {
   public:

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "DeviceModel/parameters/VirtualMemory.h"
-#include "fdt/dtm/SilentFrame.h"
 #include "foundation/Conversions.h"
+#include "support/SilentFrame.h"
 
 class ParameterMemory : private CSilentControlNotifications {
   public:

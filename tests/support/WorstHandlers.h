@@ -12,9 +12,9 @@
 #include "platform/window/Edit.h"
 #include "platform/window/Lists.h"
 #include "platform/window/Panes.h"
-#include "platform/window/User.h"
 #include "platform/window/WindowImpl.h"
 #include "support/Runner.h"
+#include "support/User.h"
 
 class Worst {
   public:

@@ -7,7 +7,7 @@
 
 #include "platform/window/Edit.h"
 #include "platform/window/Lists.h"
-#include "platform/window/User.h"
+#include "support/User.h"
 
 class Person : public testing::Test {
   protected:

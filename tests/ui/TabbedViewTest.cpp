@@ -1,7 +1,7 @@
 #include "platform/com/Apartment.h"
 #include "platform/window/Bars.h"
 #include "platform/window/Panes.h"
-#include "platform/window/User.h"
+#include "support/User.h"
 #include "ui/ControlPage.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "fdt/dtm/ContainerServices.h"
 #include "fdt/dtm/DataSetPublisher.h"
 #include "foundation/ControlNotifications.h"
-#include "foundation/SilentDTMNotification.h"
+#include "support/SilentDTMNotification.h"
 
 class CSilentContainerServices : public IContainerServices {
   public:
