@@ -61,6 +61,7 @@ class LostDevice : public NoCommunication, public IIdentificationService, public
     bool IsExpectedDeviceTypeConnected() override { return true; }
     std::u16string GetErrorText() const override { return {}; }
     uint32_t GetSerialNumber() const override { return 0; }
+    uint8_t GetDeviceStatus() const override { return 0; }
 
     bool wasRead = false;
 

@@ -198,6 +198,7 @@ TEST_F(MethodEngine, MoreStatusComesFromTheExpectedDeviceAndFitsTheBuffer) {
          {{.command = 48, .communicationStatus = 0x88}},
          {0, 0x88, 0, 0, 0, 0, 0xAA},
          ""},
+        {"nothing", {{.command = 48, .data = wire::Bytes()}}, {}, Say(u"RESPONSE_WITHOUT_VALUES")},
         {"another type of device", {{.command = 0, .data = wire::Bytes(22, 1)}}, {}, "250/1"},
     };
     for (const auto& test : cases) {

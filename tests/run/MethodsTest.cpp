@@ -2,6 +2,7 @@
 #include <thread>
 
 #include "DtmSpecific/methods/MethodTable.h"
+#include "platform/text/Format.h"
 #include "run/MethodSession.h"
 
 namespace {
@@ -63,6 +64,9 @@ class Methods : public MethodSession {
              {start,
               toManual,
               {Say(u"set_the"), u"1"},
+              {Say(u"apply_new_4ma_input"), u"", Refuse(1, 16)},
+              {Say(u"access_restricted")},
+              {Say(u"set_the"), u"1"},
               {Say(u"apply_new_4ma_input")},
               {Say(u"current_applied_process_val", {u"50.0", u"%"}), u"2", Open(10)},
               {Say(u"current_applied_process_val", {u"60.0", u"%"}), u"1"},
@@ -90,6 +94,14 @@ class Methods : public MethodSession {
               {Say(u"about_to_perform_limited_selftest")},
               {Say(u"performing_selftest")},
               {Say(u"self_test_ok")},
+              toAutomatic}},
+            {u"device_self_test",
+             {start,
+              toManual,
+              {Say(u"about_to_perform_limited_selftest")},
+              {Say(u"performing_selftest"), u"",
+               [this] { actuator->Misbehave({.command = 48, .times = 1, .communicationStatus = 0x88}); }},
+              {Say(u"HART_REQUEST_GARBLED")},
               toAutomatic}},
             {u"device_self_test",
              {start,
@@ -154,6 +166,11 @@ class Methods : public MethodSession {
         return [=, this] { EXPECT_NEAR(actuator->ReadMeter(), current, 0.001); };
     }
     std::function<void()> Open(uint32_t percent) { return Move(&SimulatedActuator::Open, percent); }
+    std::function<void()> Refuse(uint8_t command, uint8_t responseCode) {
+        return [=, this] {
+            actuator->Misbehave({.command = command, .times = 1, .responseCode = responseCode});
+        };
+    }
     std::function<void()> Close(uint32_t percent) { return Move(&SimulatedActuator::Close, percent); }
 
   private:
@@ -240,6 +257,14 @@ TEST_F(Methods, AFixedCurrentIsReleasedWhateverWentWrong) {
         {"there is a warning each time",
          [&] { actuator->Misbehave({.command = kFixCurrent, .responseCode = ResponseCode::UpdateFailure}); },
          [] {}, Say(u"fld_dev_otpt_fixed", {u"20.000"}), std::vector<uint8_t>(3, kFixCurrent)},
+        {"only the next level is refused, and nobody knows why", [] {},
+         [&] { actuator->Misbehave({.command = kFixCurrent, .times = 1, .responseCode = 77}); },
+         text::ToUtf8(text::Format(GetLanguageText(u"RESPONSE_CODE_NUMBER"), 77u)) +
+             Say(u"loop_may_be_returned_to_auto"),
+         std::vector<uint8_t>(3, kFixCurrent)},
+        {"its answers are always too short",
+         [&] { actuator->Misbehave({.command = kFixCurrent, .extraBytes = -2}); }, [] {},
+         Say(u"loop_may_be_returned_to_auto"), std::vector<uint8_t>(4, kFixCurrent)},
         {"the malfunction of something else",
          [&] { actuator->Misbehave({.deviceStatus = DeviceStatus::Malfunction}); }, [] {},
          Say(u"loop_may_be_returned_to_auto"), std::vector<uint8_t>(3, kFixCurrent)},
@@ -255,6 +280,7 @@ TEST_F(Methods, AFixedCurrentIsReleasedWhateverWentWrong) {
             if (page.IsCountdown()) return page.Interpret(test.cancelsCountdowns ? u"cancel" : u"");
             heard += text::ToUtf8(page.text);
             if (heard.ends_with(Say(u"fld_dev_otpt_fixed", {u"20.000"}))) test.whileFixed();
+            if (heard.size() > 5000) return page.Interpret(u"cancel");  // it would go on for ever
             if (page.choices.empty()) return page.Interpret(u"");
             const std::u16string choice = choices.front();
             choices.pop_front();

@@ -147,6 +147,8 @@ void CHARTBuiltInLibrary::GetMoreStatus(StatusBytes& status, std::span<uint8_t> 
         CDataExchangeStatus reply;
         const std::u16string bytes =
             environment.communication.ExecuteCommandUnchecked(kReadAdditionalStatus, reply);
+        // Nobody may take that for a status without a fault.
+        if (reply.Succeeded() && bytes.empty()) Abort(here, GetLanguageText(u"RESPONSE_WITHOUT_VALUES"));
         status = reply.isCommandResponse ? StatusBytes{reply.code, 0, reply.deviceStatus}
                                          : StatusBytes{0, reply.code, reply.deviceStatus};
         std::ranges::fill(data, uint8_t{0});

@@ -10,7 +10,9 @@ class IIdentificationService {
     virtual ~IIdentificationService() = default;
     virtual bool IsExpectedDeviceTypeConnected() = 0;  // never raises; see GetErrorText
     virtual std::u16string GetErrorText() const = 0;
-    virtual uint32_t GetSerialNumber() const = 0;  // of the device that was found last
+    // Of the device that was found last.
+    virtual uint32_t GetSerialNumber() const = 0;
+    virtual uint8_t GetDeviceStatus() const = 0;
 };
 
 // What an upload and a download have in common: both transfer a list of parameters, in its order. Call

@@ -46,6 +46,7 @@ std::u16string CHARTIdentificationService::PerformDataExchange() {
     };
     CDataExchangeStatus status = ask();
     RepeatWhileBusy(status, clock_, ask);
+    deviceStatus_ = status.deviceStatus;
     return reply;  // with data it identifies the device, whatever else the device reports
 }
 

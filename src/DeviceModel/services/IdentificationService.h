@@ -23,6 +23,7 @@ class CHARTIdentificationService : public IIdentificationService {
     bool IsExpectedDeviceTypeConnected() override;
     std::u16string GetErrorText() const override { return errorText_; }
     uint32_t GetSerialNumber() const override { return serialNumber_; }
+    uint8_t GetDeviceStatus() const override { return deviceStatus_; }
 
   private:
     using Identity = std::array<uint8_t, 3>;
@@ -34,5 +35,6 @@ class CHARTIdentificationService : public IIdentificationService {
     const Clock& clock_;
     std::optional<Identity> expected_;  // without one no device is the right one
     uint32_t serialNumber_ = 0;
+    uint8_t deviceStatus_ = 0;
     std::u16string errorText_;  // of the last check; the general one when that found no reason
 };

@@ -1,5 +1,7 @@
 #include "DtmSpecific/methods/ActuatorMethod.h"
 
+#include <cmath>
+
 #include "DeviceModel/BaseLibraryInterfaces.h"
 #include "DeviceModel/methods/MethodExceptions.h"
 #include "DeviceModel/methods/MethodStore.h"
@@ -17,11 +19,12 @@ namespace {
 constexpr CActuatorMethod::Parameter LoopCurrent = u"loopCurrent";
 constexpr CActuatorMethod::Parameter FixedCurrentLevel = u"fixed_current_level";
 constexpr auto Refused = CBuiltInLibraryBase::Entry::Refused;
+constexpr int32_t ReadLoopCurrent = 2;
 constexpr int32_t FixLoopCurrent = 40;  // at 0 mA it follows the valve again
 
-bool HasFixedCurrent(const StatusBytes& status) {
+bool HasFixedCurrent(uint8_t deviceStatus) {
     constexpr uint8_t kLoopCurrentFixed = 0x08;
-    return (status[2] & kLoopCurrentFixed) != 0;
+    return (deviceStatus & kLoopCurrentFixed) != 0;
 }
 
 }  // namespace
@@ -98,15 +101,26 @@ uint8_t CActuatorMethod::FixEnteredCurrent() {
     const StatusBytes status = SendCurrentLevel();
     const uint8_t response = status[0];
     if (response == Done) return Done;
-    if (!GetLibrary().IsRefusal(FixLoopCurrent, response) && HasFixedCurrent(status)) {
+    const bool hasFixedCurrent =
+        !GetLibrary().IsRefusal(FixLoopCurrent, response) && HasFixedCurrent(status[2]);
+    if (hasFixedCurrent && IsAtLevel()) {
         ShowResponse(FixLoopCurrent, response);
         return Done;
     }
-    if (!isFixed) {
+    if (!isFixed && !hasFixedCurrent) {
         RemoveAbortMethod(Procedures::LeaveFixedCurrentMode);
         AddAbort(Procedures::ReturnToNormal);
     }
     return response;
+}
+
+// It may still be fixed at a former level. An actuator that doesn't tell is believed.
+bool CActuatorMethod::IsAtLevel() {
+    constexpr float kTolerance = 0.1f;  // mA
+    Send(ReadLoopCurrent);
+    const ValueScope scope(GetValues());
+    const auto valueOf = [&](Parameter parameter) { return At(parameter).GetValueWrapper()->GetFloat(); };
+    return std::abs(valueOf(LoopCurrent) - valueOf(FixedCurrentLevel)) < kTolerance;
 }
 
 std::u16string CActuatorMethod::ReleaseCurrent() {
@@ -117,7 +131,7 @@ std::u16string CActuatorMethod::ReleaseCurrent() {
     GetLibrary().AssignValue(LoopCurrent, 0);
 
     std::u16string reason;
-    for (int tries = 0; tries < kTries; ++tries) {
+    for (int tries = 0; tries <= kTries; ++tries) {
         if (tries > 0) environment.clock.Sleep(kPause);
         const CConnectionScope connection(environment.interfaces.hartAccess, CConnectionScope::Anew);
         if (!identification.IsExpectedDeviceTypeConnected()) {
@@ -127,9 +141,11 @@ std::u16string CActuatorMethod::ReleaseCurrent() {
         if (!actuator_) actuator_ = identification.GetSerialNumber();
         if (*actuator_ != identification.GetSerialNumber())
             return GetLanguageText(u"another_actuator_answers");
+        // Its answers can't be used, but it may have done it.
+        if (tries == kTries) return HasFixedCurrent(identification.GetDeviceStatus()) ? reason : u"";
         try {
             const StatusBytes status = SendCurrentLevel();
-            if (status[0] == Done || !HasFixedCurrent(status)) return {};
+            if (status[0] == Done || !HasFixedCurrent(status[2])) return {};
             return GetLibrary().DescribeResponse(FixLoopCurrent, status[0]);
         } catch (const CBuiltInAbortException&) {
             reason = GetLanguageText(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC");

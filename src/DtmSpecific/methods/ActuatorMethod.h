@@ -59,6 +59,7 @@ class CActuatorMethod final : public CHARTMethodBase {
   private:
     std::u16string Run(std::u16string_view, IMethod* parent) override;
     StatusBytes SendCurrentLevel();
+    bool IsAtLevel();
 
     const Body body_;
     std::optional<uint32_t> actuator_;  // whose loop current the run has to do with, by its serial number

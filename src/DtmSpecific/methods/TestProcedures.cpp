@@ -50,8 +50,8 @@ void Perform(CActuatorMethod& method, const OwnWork& work) {
     } else if (status[0] != CActuatorMethod::Done) {
         method.ShowResponse(48, status[0]);
         method.Wait(2, u"abort_last_error");
-    } else if (status[1] != 0) {  // the bus lost the answer
-        method.Wait(2, u"abort_last_error");
+    } else if (status[1] != 0) {
+        method.Acknowledge(u"HART_REQUEST_GARBLED");
     } else if (found[0] != 0) {
         for (int32_t bit = 1; bit <= 128; bit *= 2)
             if (found[0] & bit)

@@ -22,7 +22,9 @@ void SetRangeValue(CActuatorMethod& method, std::u16string_view instruction, std
     method.Acknowledge(instruction);
     int32_t action = kReadAgain;
     while (action == kReadAgain) {
-        method.Send(1);
+        const uint8_t response = method.Send(1);
+        if (response != kDone)
+            return method.ShowResponse(1, response);  // the page would show an old position
         action = method.Ask(u"current_applied_process_val", options,
                             {Parameter(u"actuator_position_var"), Parameter(u"ActuatorUnits")});
     }
