@@ -362,7 +362,8 @@ void CDTMCore::ApplyModifiedParameters(int32_t uiKind) {
         [this, hasRun](bool) {
             if (!*hasRun) work_.LeaveOnlineEdits();
             Frame().GetUIManager().NotifyAllControls(ControlNotification::WritingEnded, u"");
-        }));
+        },
+        CommandRequest::Kind::Apply));
 }
 
 // During a transfer the data set is half the device's: the edits wait for its end.

@@ -3,14 +3,6 @@
 #include "fdt/dtm/DTMBaseImpl.h"
 #include "foundation/Guards.h"
 
-namespace {
-
-struct Everything final : Threading::CPredicateBase<CommandRequest> {
-    bool operator()(CommandRequest*) override { return true; }
-};
-
-}  // namespace
-
 void CommandRequest::Finish() {
     if (const End end = std::exchange(end_, nullptr))
         LogErrors(u"", u"CommandRequest::Finish", [&] { end(wasTaken_); });
@@ -62,8 +54,12 @@ void CRequestQueue::Shut() {
         const CAutoLock gate(gateLock_.GetCriticalSection());
         isShut_ = true;
     }
-    Everything everything;
-    queue_.RemoveIf(everything);
+    struct Predicate final : Threading::CPredicateBase<CommandRequest> {
+        bool operator()(CommandRequest* request) override {
+            return request->kind_ != CommandRequest::Kind::Apply;
+        }
+    } isGivenUp;
+    queue_.RemoveIf(isGivenUp);
 }
 
 void CRequestQueue::Open() {

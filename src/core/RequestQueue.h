@@ -14,7 +14,7 @@ class CDTMBaseImpl;
 
 class CommandRequest {
   public:
-    enum class Kind { Other, Read, Write, Method, Print };  // by which requests are taken back
+    enum class Kind { Other, Read, Write, Apply, Method, Print };  // by which requests are taken back
 
     // The end comes once, however it comes about: the work is done or has failed, or the queue has refused
     // the request or given it up. `wasTaken` is false for a refused one only.
@@ -52,7 +52,8 @@ class CRequestQueue {
     void SetLimit(uint32_t limit) { limit_ = limit; }  // of those that user interfaces may queue
     bool IsFull() const { return queue_.GetSize() >= limit_; }
 
-    // Takes back what waits, and takes nothing but the one last request until it is opened again.
+    // Takes back what waits, except what the user has applied, and takes nothing but the one last request
+    // until it is opened again.
     void Shut();
     void Open();
     bool IsShut() const { return isShut_; }

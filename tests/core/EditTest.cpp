@@ -4,6 +4,7 @@
 namespace {
 
 using testing::AllOf;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -112,6 +113,21 @@ TEST_F(EditThreads, OnlineEditsGoToTheActuatorWhenTheyAreApplied) {
     EXPECT_TRUE(online.Has(ControlNotification::WritingStarted, u"2"));
     EXPECT_TRUE(online.Has(ControlNotification::ParameterWritten, u"2"));
     EXPECT_THAT(bench.actuator->TakeCommands(), ElementsAre(154, 155));
+}
+
+// Whoever applies and closes at once has been told nothing else.
+TEST_F(EditThreads, WhatWasAppliedIsWrittenBeforeTheCommunicationIsReleased) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    bench.actuator->Misbehave({.command = 0, .times = 1, .delay = 200});
+    EXPECT_TRUE(online.Manage(EditCode::UploadConsistently));
+    ASSERT_TRUE(WaitFor(online, ControlNotification::IdentityCheckStarted));
+    online.Enter(Setting::PartialStroke, u"20");
+    online.Enter(Setting::BreakoutTorque, u"55");
+    online.Manage(EditCode::Apply);
+    EXPECT_TRUE(site->CloseControls());
+    EXPECT_TRUE(site->ReleaseCommunication());
+    EXPECT_THAT(bench.actuator->TakeCommands(), AllOf(Contains(154), Contains(155)));
+    EXPECT_TRUE(site->SetCommunication(bench.channel.Get()));
 }
 
 // Whoever answers in its place gets none of them, and they stay edits.
