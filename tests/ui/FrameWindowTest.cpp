@@ -81,6 +81,11 @@ TEST_F(FrameUser, TestsTheLoopAndSeesTheCurrentFollowTheValveAgain) {
     Press(u"OK");
     EXPECT_TRUE(isTold(u"The loop current is 20.000 mA. Check it, then press OK."));
     EXPECT_NEAR(bench.actuator->ReadMeter(), 20, 0.5);
+    bench.channel->EndConnections();
+    Settle();
+    Choose(u"Actuator ▾", u"Connect");  // the procedure needs the line that the DTM has
+    EXPECT_TRUE(IsReported(u"doesn't let go of the line to the actuator now"));
+    EXPECT_FALSE(IsReported(u"doesn't take the line to the actuator now"));
     Press(u"OK");
     EXPECT_TRUE(isTold(u"Which loop current do you want to test?"));
     user.Press(VK_END);

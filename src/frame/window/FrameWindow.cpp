@@ -413,6 +413,7 @@ void FrameWindow::Hear(const DtmEvent& event) {
 
 void FrameWindow::Connect() {
     if (hasLine_) Disconnect();  // it was broken meanwhile
+    if (hasLine_) return;        // the DTM still has it, and goes on with it
     hasLine_ = site_->SetCommunication(channel_.Get());
     if (!hasLine_) status_.Report(u"The DTM doesn't take the line to the actuator now");
     ShowState();
