@@ -376,6 +376,7 @@ void FrameWindow::Release() {
     if (hasLine_) Disconnect();
     if (!site_->ReleaseDtm()) site_->DropDtm();
     LetGo();
+    hasLine_ = isOnline_ = false;  // the next DTM begins without
 }
 
 // Whoever still has the site finds nobody there.
