@@ -77,19 +77,6 @@ TEST(QueueThreads, AClosedWindowGetsItsLastMessageAndNoMore) {
     DestroyWindow(other.window);
 }
 
-TEST(QueueThreads, AProcedureCanReplaceItselfAndBeRestored) {
-    NotingWindow noting;
-    WNDPROC before;
-    before = SetWindowProc(noting.window, [&](HWND window, uint32_t message, WPARAM, LPARAM) -> LRESULT {
-        SetWindowProc(window, before);
-        return message + 1;
-    });
-    EXPECT_EQ(SendMessage(noting.window, WM_APP, 0, 0), LRESULT{WM_APP + 1});
-    EXPECT_EQ(SendMessage(noting.window, WM_APP, 0, 0), 0);
-    EXPECT_THAT(noting.seen, ElementsAre(WM_APP));
-    DestroyWindow(noting.window);
-}
-
 TEST(QueueThreads, WindowsGoWithTheirThread) {
     HWND window{};
     const auto held = std::make_shared<int>();

@@ -35,7 +35,7 @@ Gallery::Gallery(std::u16string_view dataFolder) : dataFolder_(dataFolder) {
     view_.Create({u"ScrollView", splitter_, {}, WS_CHILD | WS_VISIBLE});
     statusBar_ = Add(*this, u"msctls_statusbar32", {}, 0, kStatusBar);
     for (const HWND container : {splitter_, HWND{view_}})
-        ModifyStyleEx(container, 0, WS_EX_CONTROLPARENT);
+        As<window::Window>(container)->SetExStyle(WS_EX_CONTROLPARENT);
     As<Splitter>(splitter_)->SetPane(0, tree_);
     As<Splitter>(splitter_)->SetPane(1, view_);
     AddBars();

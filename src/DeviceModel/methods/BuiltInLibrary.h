@@ -57,7 +57,6 @@ class CBuiltInLibraryBase {
     struct Run {
         std::u16string controlKey;                // empty: pages go to every control
         IVirtualMemory* workingMemory = nullptr;  // that the method reads and writes
-        IVirtualMemory* sourceMemory = nullptr;   // of a working copy: where it was taken from
         ILocalVariableAccess* localVariables = nullptr;
         bool isAbortMethod = false;
     };

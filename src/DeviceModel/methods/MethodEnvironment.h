@@ -12,7 +12,6 @@ class CMethodStore;
 class ICommonServices;
 class IIdentificationService;
 class IParameters;
-class IUIService;
 class IVirtualMemory;
 
 struct CMethodEnvironment {
@@ -26,7 +25,6 @@ struct CMethodEnvironment {
     std::function<void(IVirtualMemory& memory)> initializeParameters;
 
     CMethodStore* methodStore = nullptr;  // of the operations service, once that exists
-    IUIService* uiService = nullptr;      // likewise
 
     // Set by a cancel, until the run that it met isn't the running one any more.
     const HANDLE cancelled = CreateEvent(true, false);

@@ -65,8 +65,6 @@ class CBinaryBuffer {
     std::u16string ToHexString() const;
     void FromHexString(std::u16string_view text);  // refused text leaves the buffer as it was
 
-    ByteOrder GetByteOrder() const { return order_; }
-
   private:
     std::vector<uint8_t> block_;  // as large as the capacity; zero behind the length when it grows
     uint32_t length_ = 0;

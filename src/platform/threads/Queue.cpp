@@ -24,30 +24,16 @@ std::map<HWND, Window>& Windows() {
     return ProcessWide<std::map<HWND, Window>>();
 }
 
-SharedProc Shared(WNDPROC procedure) {
-    return std::make_shared<const WNDPROC>(procedure ? std::move(procedure) : DefWindowProc);
-}
-
 }  // namespace
 
 HWND CreateMessageWindow(WNDPROC procedure) {
     static uint64_t last = 0;
-    Window window{threads::CurrentThread().self, Shared(std::move(procedure))};
+    Window window{threads::CurrentThread().self,
+                  std::make_shared<const WNDPROC>(procedure ? std::move(procedure) : DefWindowProc)};
     const std::lock_guard lock(stateLock);
     const HWND created{++last};
     Windows().emplace(created, std::move(window));
     return created;
-}
-
-WNDPROC SetWindowProc(HWND window, WNDPROC procedure) {
-    SharedProc replaced = Shared(std::move(procedure));
-    {
-        const std::lock_guard lock(stateLock);
-        const auto found = Windows().find(window);
-        if (found == Windows().end()) return nullptr;
-        found->second.procedure.swap(replaced);
-    }
-    return *replaced;
 }
 
 bool PostMessage(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam) {

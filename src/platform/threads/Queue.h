@@ -21,8 +21,7 @@ enum class HWND : uint64_t { None = 0 };
 
 using WNDPROC = std::function<LRESULT(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam)>;
 
-HWND CreateMessageWindow(WNDPROC procedure);            // never shown; for the others see window/Windows.h
-WNDPROC SetWindowProc(HWND window, WNDPROC procedure);  // returns the one before
+HWND CreateMessageWindow(WNDPROC procedure);  // never shown; for the others see window/Windows.h
 // From any thread; false: the window is gone.
 bool PostMessage(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam);
 // Only on the window's own thread; elsewhere it does nothing and returns 0.

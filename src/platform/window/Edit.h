@@ -24,7 +24,6 @@ class Edit : public Window {
     bool IsReadOnly() const { return HasStyle(ES_READONLY); }
     void SetReadOnly(bool isReadOnly);
     bool IsPassword() const { return HasStyle(ES_PASSWORD); }
-    int32_t GetLimit() const { return limit_; }
     void SetLimit(int32_t length) { limit_ = length; }  // binds only the user
 
     // The selection is the screen's: it is asked for it, and given one only after the program has set it.

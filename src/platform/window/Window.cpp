@@ -107,13 +107,8 @@ void Window::LockPainting(bool lock) {
 }
 
 LRESULT Window::Send(uint32_t message, WPARAM wParam, LPARAM lParam) {
-    return SendBehind(nullptr, message, wParam, lParam);
-}
-
-LRESULT Window::SendBehind(const MapLink* behind, uint32_t message, WPARAM wParam, LPARAM lParam) {
     const std::shared_ptr<Window> self = shared_from_this();
-    std::shared_ptr<MapLink> link = behind ? behind->next : maps_;
-    for (; link && handle_ != HWND::None; link = link->next) {
+    for (std::shared_ptr<MapLink> link = maps_; link && handle_ != HWND::None; link = link->next) {
         LRESULT result = 0;
         if (link->map && link->map->ProcessWindowMessage(message, wParam, lParam, result)) return result;
     }

@@ -105,7 +105,6 @@ class Window : public std::enable_shared_from_this<Window> {
     friend class Desktop;
     friend class ::CWindowImpl;
     void DetachMaps();
-    LRESULT SendBehind(const MapLink* link, uint32_t message, WPARAM wParam, LPARAM lParam);
 
     Desktop* desktop_ = nullptr;
     HWND handle_ = HWND::None;

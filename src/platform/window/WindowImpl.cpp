@@ -83,11 +83,6 @@ bool CWindowImpl::ProcessWindowMessage(uint32_t, WPARAM, LPARAM, LRESULT&) {
     return false;
 }
 
-LRESULT CWindowImpl::DefWindowProc(uint32_t message, WPARAM wParam, LPARAM lParam) {
-    const std::shared_ptr<Window> found = window::Find(window_);
-    return found ? found->SendBehind(link_.get(), message, wParam, lParam) : 0;
-}
-
 bool CWindowImpl::ReflectNotifications(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) {
     HWND sender = HWND::None;
     switch (message) {

@@ -49,8 +49,6 @@ class CWindowImpl {
   protected:
     // True: handled, `result` is the answer.
     virtual bool ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result);
-    // What stands behind this map: for handlers that want the rest done first.
-    LRESULT DefWindowProc(uint32_t message, WPARAM wParam = 0, LPARAM lParam = 0);
     // Sends a child's notification back to it; false when the message is none, or the child doesn't handle
     // it. The last thing in a parent's map.
     static bool ReflectNotifications(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result);

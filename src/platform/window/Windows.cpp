@@ -99,14 +99,6 @@ void ModifyStyle(HWND window, uint32_t remove, uint32_t add) {
     As<Window>(window)->SetStyle((GetStyle(window) & ~remove) | add);
 }
 
-uint32_t GetExStyle(HWND window) {
-    return As<Window>(window)->GetExStyle();
-}
-
-void ModifyStyleEx(HWND window, uint32_t remove, uint32_t add) {
-    As<Window>(window)->SetExStyle((GetExStyle(window) & ~remove) | add);
-}
-
 void SetWindowText(HWND window, std::u16string_view text) {
     As<Window>(window)->SetText(text);
 }
@@ -117,10 +109,6 @@ std::u16string GetWindowText(HWND window) {
 
 void SetFont(HWND window, const Font& font) {
     As<Window>(window)->SetFont(font);
-}
-
-Font GetFont(HWND window) {
-    return As<Window>(window)->GetFont();
 }
 
 void SetWindowContextHelpId(HWND window, uint32_t id) {

@@ -50,13 +50,10 @@ void EnableWindow(HWND window, bool enable);
 bool IsWindowEnabled(HWND window);  // itself
 uint32_t GetStyle(HWND window);
 void ModifyStyle(HWND window, uint32_t remove, uint32_t add);
-uint32_t GetExStyle(HWND window);
-void ModifyStyleEx(HWND window, uint32_t remove, uint32_t add);
 
 void SetWindowText(HWND window, std::u16string_view text);
 std::u16string GetWindowText(HWND window);
 void SetFont(HWND window, const Font& font);
-Font GetFont(HWND window);
 void SetWindowContextHelpId(HWND window, uint32_t id);
 uint32_t GetWindowContextHelpId(HWND window);
 
