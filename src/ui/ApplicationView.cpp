@@ -269,7 +269,9 @@ bool CGenericTabbedApplicationView::ProcessWindowMessage(uint32_t message, WPARA
         return true;
     }
     if (message != WM_NOTIFY || reinterpret_cast<const NMHDR*>(lParam)->code != TCN_SELCHANGE) return false;
+    const bool wasInPage = IsChild(*this, GetFocus()) && GetFocus() != HWND(tabs_);
     ShowPage();
+    if (wasInPage) SetFocus(*this);  // goes on to the new one
     CViewActivatedEvent activated{viewId_};
     controller_.FireEvent(activated);
     return true;

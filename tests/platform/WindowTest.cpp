@@ -192,6 +192,13 @@ TEST_F(Window, LosesTheFocusFirstWhenItEndsAndNeverGetsItBack) {
                                   "b gone", "parent gone"));
 }
 
+TEST_F(Window, ADoubleClickLeavesTheBarOfASplitterWhereItIs) {
+    const HWND splitter = CreateWindow({u"Splitter", top, {0, 0, 400, 100}, kChild});
+    As<window::Splitter>(splitter)->SetPosition(100);
+    SendMessage(splitter, WM_LBUTTONDBLCLK, 0, 101);
+    EXPECT_EQ(As<window::Splitter>(splitter)->GetPosition(), 100);
+}
+
 // Whatever a handler destroys, the one who notified it notices.
 TEST_F(Window, EndsInsideItsOwnNotifications) {
     for (const std::u16string_view name : {u"BUTTON", u"EDIT", u"COMBOBOX", u"SysTreeView32",

@@ -43,6 +43,12 @@ TEST(TabbedView, ShowsAPageAtATimeAndAnswersForAll) {
         user.Type(u"4");
         user.Run();
         EXPECT_THAT(page.TakeEntered(), ElementsAre("c=4"));
+
+        const HWND tabs = GetChildren(page.GetView().GetWindow()).front();
+        user.Click(tabs);
+        user.Pick(tabs, 0);
+        user.Run();
+        EXPECT_EQ(GetWindowText(GetFocus()), u"1") << "the focus goes from page to page";
     }
     CoUninitialize();
 }

@@ -19,7 +19,7 @@ int32_t Splitter::GetPosition() const {
 
 void Splitter::SetPosition(int32_t x) {
     const int32_t width = GetPlace().width;
-    if (width > 0) share_ = x < 0 ? 0.5 : std::min(1.0, static_cast<double>(x) / width);
+    if (width > 0) share_ = std::min(1.0, static_cast<double>(x) / width);
     PlacePanes();
 }
 
@@ -71,9 +71,6 @@ LRESULT Splitter::HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam) 
             return 0;
         case WM_LBUTTONUP:
             if (IsDragged()) SetPosition(std::exchange(draggedTo_, -1));
-            return 0;
-        case WM_LBUTTONDBLCLK:
-            SetPosition(-1);
             return 0;
         default:
             return Window::HandleMessage(message, wParam, lParam);

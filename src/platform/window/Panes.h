@@ -16,7 +16,7 @@ class Splitter final : public Window {
     void SetPane(size_t index, HWND window);  // 0 left, 1 right; it may be destroyed at any time
     HWND GetPane(size_t index) const { return panes_[index]; }
     // The bar keeps its share of the width when the splitter is resized.
-    void SetPosition(int32_t x);  // -1: the centre
+    void SetPosition(int32_t x);  // until then it is in the middle
     int32_t GetPosition() const;
     void ShowOnly(std::optional<size_t> pane);  // none: both
     std::optional<size_t> GetOnlyPane() const { return only_; }

@@ -227,7 +227,6 @@ class TabControl final : public Window {
 
     void Pick(int32_t index);  // by the user
 
-    bool TakesFocusByClick() const override { return true; }
     std::string DescribeState() const override;
 
   protected:
