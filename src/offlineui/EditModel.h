@@ -20,6 +20,7 @@ class CEditModel final : public CEditModelBase {
     bool ApplyChanges() override;
     bool HandleAction(const CActionEvent& event) override;
     void RefreshActiveView(bool reads = false) override;
+    bool MayDiscard() const override { return hasOwnChanges_; }  // not another user interface's
     void OnValueSet(const CValueEvent& event) override;
 
   private:

@@ -102,6 +102,8 @@ bool CEditModelBase::HasFocusInTree() const {
 
 bool CEditModelBase::SetValue(CValueEvent& event) {
     if (!event.valid || !dtm_.HasParameterAccess()) return false;
+    const bool hadOwnChanges = hasOwnChanges_;
+    hasOwnChanges_ |= !event.applyImmediately;  // the user may leave the page inside the call
     const bool isTaken = LogErrors({}, u"CEditModel::SetValue", [&] {
         const auto parameterId = CConversions::to_ulong(event.tag, 10);
         if (event.applyImmediately)
@@ -113,9 +115,11 @@ bool CEditModelBase::SetValue(CValueEvent& event) {
     });
     event.failed = !isTaken || !event.message.empty();
     if (!isTaken) event.message = controller_.GetTextResource().GetUiText(UiTexts::UnknownValidationError);
-    if (event.failed) return true;
+    if (event.failed) {
+        hasOwnChanges_ &= hadOwnChanges;
+        return true;
+    }
     isClosingConfirmed_ = false;
-    hasOwnChanges_ |= !event.applyImmediately;
     OnValueSet(event);
     RefreshActiveView();
     return true;
@@ -191,7 +195,7 @@ bool CEditModelBase::OnViewChanging(CViewChangingEvent& event) {
 bool CEditModelBase::MayLeave(const IApplicationView& view) {
     const std::u16string title = GetText(u"CUSTOM_MSGBOX_TITLE");
     const bool isInvalid = view.HasInvalidControls();
-    const bool isModified = view.HasModifiedValidControls();
+    const bool isModified = view.HasModifiedValidControls() && MayDiscard();
     if (isInvalid) {
         const std::u16string text =
             GetText(isModified ? u"CUSTOM_VIEW_CHANGE_WITH_INVALID_PARAMETER_MESSAGE"
@@ -199,7 +203,7 @@ bool CEditModelBase::MayLeave(const IApplicationView& view) {
         if (dtm_.Ask(title, text, MessageButtons::OkCancel, DefaultButton::Cancel, MessageResult::Cancel) !=
             MessageResult::Ok)
             return false;
-        DiscardChanges();
+        if (MayDiscard()) DiscardChanges();
     } else if (isModified && dtm_.CanAsk() && !isApplying_) {
         const MessageResult answer = AskWhetherToApply();
         if (answer == MessageResult::Cancel || (answer == MessageResult::Yes && !ApplyChanges()))

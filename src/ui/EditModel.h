@@ -42,6 +42,7 @@ class CEditModelBase : public IUIEditModel, protected IUIEventCallback {
     virtual bool HandleAction(const CActionEvent& event) = 0;  // Ok, Cancel or Apply
     // Its values as the DTM has them. With `reads`, those that only the device can tell are asked for.
     virtual void RefreshActiveView(bool reads = false) = 0;
+    virtual bool MayDiscard() const { return true; }  // the edits that wait in the DTM
     virtual void OnValueSet(const CValueEvent&) {}
     virtual void RefreshMarks() { controller_.RefreshViewState(); }  // edits have come or gone
 

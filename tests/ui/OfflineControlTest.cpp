@@ -75,11 +75,12 @@ TEST_F(OfflineControl, MarksOnlyWhatIsStillAnEdit) {
     EXPECT_EQ(questions, 0);
 }
 
-TEST_F(OfflineControl, KeepsItsChangesWhenAnotherOneIsClosed) {
+TEST_F(OfflineControl, KeepsItsChangesWhenAnotherOneLeavesThePageOrIsClosed) {
     Enter(u"Closing torque", u"65");
     for (const bool isCancelled : {false, true}) {
         Open(kOfflineFunction);
         ChoosePage(u"Torque");
+        ChoosePage(u"Commands");
         if (isCancelled)
             user.Click(FindText(u"Cancel"));
         else
