@@ -45,7 +45,8 @@ class CUpdater : public CUpdaterBase {
     void Set(int32_t id, uint32_t value) const { At(id).GetValueWrapper()->SetUInt(value); }
 };
 
-// Stopped is what neither opens nor closes.
+// Stopped is what neither opens nor closes. Whoever doesn't know the one or the other doesn't know that
+// either.
 class CUpdater_actuator_opening final : public CUpdater {
   public:
     using CUpdater::CUpdater;
@@ -53,7 +54,14 @@ class CUpdater_actuator_opening final : public CUpdater {
     void OnRawValueSet() override { Update(); }
 
   private:
-    void Update() const { Set(ActuatorStopped, Get(ActuatorOpening) == 0 && Get(ActuatorClosing) == 0); }
+    void Update() const {
+        Set(ActuatorStopped, Get(ActuatorOpening) == 0 && Get(ActuatorClosing) == 0);
+        const bool isKnown = At(ActuatorOpening).IsValid() && At(ActuatorClosing).IsValid();
+        CPrimitiveParameter& stopped = At(ActuatorStopped);
+        if (stopped.IsValid() == isKnown) return;
+        stopped.SetValid(isKnown);
+        GetMemory().Notify(ControlNotification::ReceivedFromDevice, ActuatorStopped);
+    }
 };
 using CUpdater_actuator_closing = CUpdater_actuator_opening;
 

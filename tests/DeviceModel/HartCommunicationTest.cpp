@@ -281,6 +281,7 @@ TEST_F(HartCommunication, AFailedExchangeEndsCleanly) {
     EXPECT_THROW(service.ReadParameter(10), CBaseException);
     EXPECT_THAT(journal.Take(), ElementsAre("note 1 <DTMInfo isCommunicating='1' />",
                                             "note 1 <DTMInfo isCommunicating='0' />", "event 100 10",
+                                            "event 100 0",  // the device's status isn't known, either
                                             "error ##COMMUNICATION_SERVICE_ERROR_COMM_SYNC",
                                             "error ##COMMUNICATION_SERVICE_ERROR_READING_PARAM"));
     EXPECT_FALSE(IsValid(10));

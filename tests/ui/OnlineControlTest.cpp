@@ -374,6 +374,16 @@ TEST_F(OnlineControl, TellsOnEveryPageWithLiveValuesHowTheActuatorIs) {
     ChoosePage(u"Torque");
     user.Click(bar->GetHandle(), bar->GetPaneRect(kHealth).TopLeft());
     EXPECT_TRUE(WaitUntil([&] { return FindText(u"Valve jammed") != HWND::None; }));
+
+    // Without answers nobody knows, nor what follows from other values.
+    ChoosePage(u"Status");
+    EXPECT_TRUE(WaitUntil([&] { return Read(u"Actuator at rest") == u"Yes"; }));
+    bench.channel->React(ChannelCall::Transaction, Reaction::Fail);
+    EXPECT_TRUE(turns(u""));
+    EXPECT_TRUE(WaitUntil([&] { return ReadMark(u"Actuator at rest") == u"Value is not available!"; }));
+    bench.channel->React(Reaction::Answer);
+    EXPECT_TRUE(turns(u"OK"));
+    EXPECT_TRUE(WaitUntil([&] { return Read(u"Actuator at rest") == u"Yes"; }));
     bench.channel->EndConnections();
     EXPECT_TRUE(turns(u""));
     SetTimerClock(SystemClock());

@@ -110,6 +110,7 @@ CDataExchangeStatus CHARTCommunicationService::ExecuteOnce(const CCommandIdentif
     ForgetWhatWasRead();
     SetIsCommunicating(false);  // before the controls hear that their values are not available
     SignalNothingReceived(identifier);
+    ForgetDeviceStatus();
     const std::u16string text = GetLanguageText(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC");
     TellFailure(identifier, text, text);
     throw error;
@@ -164,7 +165,8 @@ std::u16string CHARTCommunicationService::Exchange(const CCommandIdentifier& ide
         CConversions::to_string(uint32_t{status.code}));
     Log(Severity::Trace, u"Device Status:", CConversions::to_string(uint32_t{status.deviceStatus}));
     Log(Severity::Trace, u"Raw data received from device", loggable(reply));
-    GetCurrentMemory().SetValueBytes(StandardHartParameter::DeviceStatus, {&status.deviceStatus, 1});
+    if (status.isCommandResponse || status.code == 0)  // a garbled request is answered without it
+        GetCurrentMemory().SetValueBytes(StandardHartParameter::DeviceStatus, {&status.deviceStatus, 1});
     if (IsExtended(identifier) && reply.size() >= 4) reply.erase(0, 4);
     return reply;
 }
@@ -200,6 +202,17 @@ void CHARTCommunicationService::StoreReply(const CCommandIdentifier& identifier,
 void CHARTCommunicationService::SignalNothingReceived(const CCommandIdentifier& identifier) {
     assembler_.SignalResponseParametersReceived(identifier);
     GetCurrentMemory().GetBufferAdministration()->UpdateBeneathEdits(true);
+}
+
+// A device that doesn't answer may be in any state.
+void CHARTCommunicationService::ForgetDeviceStatus() {
+    IVirtualMemory& memory = GetCurrentMemory();
+    auto* const status =
+        dynamic_cast<CPrimitiveParameter*>(memory.LookupParameter(StandardHartParameter::DeviceStatus));
+    if (!status || !memory.IsOnline()) return;
+    const ValueScope scope(parameters_);
+    status->SetValid(false);
+    memory.Notify(ControlNotification::ReceivedFromDevice, StandardHartParameter::DeviceStatus);
 }
 
 // What the status says

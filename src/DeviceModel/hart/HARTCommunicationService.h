@@ -58,6 +58,7 @@ class CHARTCommunicationService : public CCommunicationService,
                             std::u16string_view reply);
     void StoreReply(const CCommandIdentifier& identifier, std::u16string_view reply, uint32_t connection);
     void SignalNothingReceived(const CCommandIdentifier& identifier);
+    void ForgetDeviceStatus();
 
     CDataExchangeStatus HandleBusy(CDataExchangeStatus status, const CCommandIdentifier& identifier);
     void AnalyseDataExchangeStatus(const CDataExchangeStatus& status, const CCommandIdentifier& identifier);
