@@ -4,6 +4,7 @@
 
 #include "DeviceModel/DeviceModel.h"
 #include "DeviceModel/hart/Communication.h"
+#include "DeviceModel/hart/TransferRemarks.h"
 #include "DeviceModel/parameters/BinaryBuffer.h"
 #include "DeviceModel/parameters/ParameterBase.h"
 #include "DeviceModel/parameters/ParameterNames.h"
@@ -341,7 +342,7 @@ void CDeviceWork::ApplyModifedOnlineParameters() {
     LeaveOnlineEdits();
 }
 
-// One that the device doesn't take is passed over; the communication has told why.
+// One that the device doesn't take is passed over.
 void CDeviceWork::WriteAppliedEdits() {
     CUIManager& controls = frame_.GetUIManager();
     const auto tell = [&](ControlNotification kind, size_t number) {
@@ -350,17 +351,31 @@ void CDeviceWork::WriteAppliedEdits() {
     const std::vector<CPrimitiveParameter*> edits = GetAppliedEdits();
     tell(ControlNotification::WritingStarted, edits.size());
     std::vector<CPrimitiveParameter*> othersEdits;
+    CTransferRemarks remarks;
+    bool areAllWritten = true;
     for (size_t i = 0; i < edits.size(); ++i) {
         if (!HasAcceptedDevice() && !CheckDeviceIdentity()) break;
         if (IsForAnotherActuator(*edits[i]))
             othersEdits.push_back(edits[i]);
-        else if (WriteAppliedEdit(*edits[i]))
+        else if (WriteAppliedEdit(*edits[i], remarks))
             tell(ControlNotification::ParameterWritten, i + 1);
+        else
+            areAllWritten = false;
     }
+    TellRemarks(remarks, areAllWritten);
     if (!othersEdits.empty() && !queue_.IsShut())
         CUserDialog(&frame_).ShowDialog(
             MessageType::Stop, GetLanguageText(u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_TITLE"),
             text::Format(GetLanguageText(u"EDITS_FOR_ANOTHER_ACTUATOR"), NameParameters(othersEdits)));
+}
+
+void CDeviceWork::TellRemarks(const CTransferRemarks& remarks, bool areAllWritten) {
+    if (remarks.IsEmpty()) return;
+    std::u16string text = remarks.GetText(UINT32_MAX);
+    if (!areAllWritten) text += u"\n" + GetLanguageText(u"CHANGES_STILL_MARKED");
+    if (!remarks.HasAnswer()) return frame_.SignalError(text);
+    CUserDialog(&frame_).ShowDialog(areAllWritten ? MessageType::Information : MessageType::Stop,
+                                    GetLanguageText(u"RESPONSE_CODE"), text);
 }
 
 std::vector<CPrimitiveParameter*> CDeviceWork::GetAppliedEdits() const {
@@ -378,7 +393,7 @@ bool CDeviceWork::IsForAnotherActuator(const CPrimitiveParameter& edit) const {
 }
 
 // It is the online value while it is being written. What has been entered since it was applied stays over it.
-bool CDeviceWork::WriteAppliedEdit(CPrimitiveParameter& edit) {
+bool CDeviceWork::WriteAppliedEdit(CPrimitiveParameter& edit, CTransferRemarks& remarks) {
     const CConnectionScope device(&access_, acceptedConnection_);
     CValueWrapper& value = *edit.GetValueWrapper();
     std::vector<uint8_t> before;
@@ -394,10 +409,14 @@ bool CDeviceWork::WriteAppliedEdit(CPrimitiveParameter& edit) {
         applied_.erase(edit.GetId());
     }
     bool isWritten = false;
-    static_cast<void>(HoldErrors(u"CDeviceWork::WriteAppliedEdit", [&] {
-        isWritten = model_.GetCommunicationService()->WriteParameter(edit.GetId(), false);
-    }));
+    ICommunication& communication = *model_.GetCommunicationService();
+    communication.SetRemarks(&remarks);
+    static_cast<void>(HoldErrors(u"CDeviceWork::WriteAppliedEdit",
+                                 [&] { isWritten = communication.WriteParameter(edit.GetId(), false); }));
+    communication.SetRemarks(nullptr);
     if (isWritten) return true;
+    if (!remarks.IsAbout([&](int32_t id) { return id == edit.GetId(); }))
+        remarks.Add(CTransferRemarks::Origin::Line, GetLanguageText(u"CHANGE_NOT_WRITTEN"), {&edit});
     const ValueScope scope(*model_.GetParameters());
     const CBinaryBuffer entered = *OnlineMemory().GetBuffer(true);
     value.SetRawData(before);

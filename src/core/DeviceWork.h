@@ -20,6 +20,7 @@ class CDTMBaseImpl;
 class CHartAccessSynchron;
 class CPrimitiveParameter;
 class CRequestQueue;
+class CTransferRemarks;
 class IDeviceModel;
 class ITransferService;
 class IVirtualMemory;
@@ -88,7 +89,8 @@ class CDeviceWork {
     std::vector<CPrimitiveParameter*> GetAppliedEdits() const;
     bool IsForAnotherActuator(const CPrimitiveParameter& edit) const;
     void WriteAppliedEdits();
-    bool WriteAppliedEdit(CPrimitiveParameter& edit);  // false: it stays an edit
+    bool WriteAppliedEdit(CPrimitiveParameter& edit, CTransferRemarks& remarks);  // false: it stays one
+    void TellRemarks(const CTransferRemarks& remarks, bool areAllWritten);
     IVirtualMemory& OnlineMemory() const;
     IVirtualMemory& DataSet() const;
 

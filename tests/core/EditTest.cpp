@@ -216,6 +216,20 @@ TEST_F(EditThreads, WhatDoesNotReachTheActuatorStaysAnEdit) {
         EXPECT_NE(Value(online, Setting::BreakoutTorque), "78");
         bench.actuator->Behave();
     }
+
+    // The user reads a reason once, with all values that it is about.
+    online.Enter(Setting::BreakoutTorque, u"78");
+    online.Enter(Setting::PartialStroke, u"12");
+    bench.actuator->Misbehave({.responseCode = ResponseCode::WriteProtected});
+    site->events.clear();
+    apply();
+    const auto told = std::ranges::find(site->events, "UserDialog", &DtmEvent::name);
+    ASSERT_NE(told, site->events.end());
+    EXPECT_EQ(std::ranges::count(site->events, "UserDialog", &DtmEvent::name), 1);
+    EXPECT_FALSE(site->HasEvent("OnErrorMessage"));
+    EXPECT_THAT(text::ToUtf8(told->text),
+                AllOf(HasSubstr("Breakout torque"), HasSubstr("stroke"), HasSubstr("still marked")));
+    bench.actuator->Behave();
 }
 
 // The user applies, and has closed the window when the first one is on its way.
