@@ -153,6 +153,11 @@ void CGenericApplicationView::SetScrollPosition(Point position) {
     As<ScrollView>(*this)->ScrollTo(position);
 }
 
+void CGenericApplicationView::Retire() {
+    isRetired_ = true;
+    std::ranges::for_each(order_, &IFdtControl::ReleaseDialog);
+}
+
 bool CGenericApplicationView::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lParam,
                                                    LRESULT& result) {
     const auto held = weak_from_this().lock();
@@ -252,6 +257,18 @@ void CGenericTabbedApplicationView::SetScrollPosition(Point position) {
     if (CGenericApplicationView* const page = GetPage()) page->SetScrollPosition(position);
 }
 
+void CGenericTabbedApplicationView::OnActivate() {
+    CGenericApplicationView* const shown = GetPage();
+    for (const auto& page : pages_)
+        if (page.get() != shown) page->OnDeactivate();
+    if (shown) shown->OnActivate();
+}
+
+void CGenericTabbedApplicationView::OnDeactivate() {
+    for (const auto& page : pages_)
+        page->OnDeactivate();
+}
+
 void CGenericTabbedApplicationView::Retire() {
     for (const auto& page : pages_)
         page->Retire();
@@ -271,6 +288,7 @@ bool CGenericTabbedApplicationView::ProcessWindowMessage(uint32_t message, WPARA
     if (message != WM_NOTIFY || reinterpret_cast<const NMHDR*>(lParam)->code != TCN_SELCHANGE) return false;
     const bool wasInPage = IsChild(*this, GetFocus()) && GetFocus() != HWND(tabs_);
     ShowPage();
+    OnActivate();
     if (wasInPage) SetFocus(*this);  // goes on to the new one
     CViewActivatedEvent activated{viewId_};
     controller_.FireEvent(activated);

@@ -1,6 +1,7 @@
 // The pages at the right: one that holds controls, and one that holds such pages behind tabs.
 #pragma once
 
+#include <algorithm>
 #include <map>
 #include <memory>
 #include <string>
@@ -34,6 +35,8 @@ class IApplicationView : public std::enable_shared_from_this<IApplicationView> {
     virtual void FocusTag(std::u16string_view tag) = 0;
     virtual Point GetScrollPosition() const = 0;
     virtual void SetScrollPosition(Point position) = 0;
+    virtual void OnActivate() = 0;  // it is shown, or another one is: custom dialogs come and go with it
+    virtual void OnDeactivate() = 0;
     virtual void Retire() = 0;  // it is about to go: its controls raise no events any more
 };
 
@@ -70,7 +73,9 @@ class CGenericApplicationView : public CWindowImpl, public IApplicationView {
     void FocusTag(std::u16string_view tag) override;
     Point GetScrollPosition() const override;
     void SetScrollPosition(Point position) override;
-    void Retire() override { isRetired_ = true; }
+    void OnActivate() override { std::ranges::for_each(order_, &IFdtControl::ShowDialog); }
+    void OnDeactivate() override { std::ranges::for_each(order_, &IFdtControl::HideDialog); }
+    void Retire() override;
 
   protected:
     bool ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
@@ -114,6 +119,8 @@ class CGenericTabbedApplicationView : public CWindowImpl, public IApplicationVie
     void FocusTag(std::u16string_view tag) override;
     Point GetScrollPosition() const override;
     void SetScrollPosition(Point position) override;
+    void OnActivate() override;
+    void OnDeactivate() override;
     void Retire() override;
 
   protected:

@@ -15,7 +15,7 @@ DialogTemplate MakeDialog(Size units) {
     return {units, WS_CHILD | WS_VISIBLE, WS_EX_CONTROLPARENT};
 }
 
-// Nothing here handles them.
+// Only dialogs of outside code may want them.
 bool IsForOthers(ControlNotification kind) {
     return kind == ControlNotification::CommunicationError || kind == ControlNotification::ResponseCode ||
            kind == ControlNotification::ObservedParametersChanged;
@@ -130,7 +130,7 @@ HRESULT CFdtActiveXImpl::PrepareToRelease(VARIANT_BOOL* result) {
 
 HRESULT CFdtActiveXImpl::UpdateUI(int32_t kind, const _variant_t& payload) {
     UpdateUIInfo update{static_cast<ControlNotification>(kind), {}};
-    if (IsForOthers(update.kind)) return S_OK;
+    if (IsForOthers(update.kind) && !controller_.HasWindowObjects()) return S_OK;
     const com_ptr<IDtmActiveXControl> self(this);
     if (!LogErrors({}, u"CFdtActiveXImpl::UpdateUI", [&] { update.data = payload.ToText(); })) return E_FAIL;
     if (queue_.empty() && !controller_.IsBusy()) return Deliver(update);
@@ -141,13 +141,12 @@ HRESULT CFdtActiveXImpl::UpdateUI(int32_t kind, const _variant_t& payload) {
 
 HRESULT CFdtActiveXImpl::Deliver(const UpdateUIInfo& update) {
     const CUIController::Busy busy(controller_);
-    return LogErrors({}, u"CFdtActiveXImpl::UpdateUI",
-                     [&] {
-                         if (update.kind == ControlNotification::DTMInfo) OnDtmInfo(update.data);
-                         if (editModel_) editModel_->InternalUpdateUI(update.kind, update.data);
-                     })
-               ? S_OK
-               : E_FAIL;
+    const bool isTaken = LogErrors({}, u"CFdtActiveXImpl::UpdateUI", [&] {
+        if (update.kind == ControlNotification::DTMInfo) OnDtmInfo(update.data);
+        if (editModel_) editModel_->InternalUpdateUI(update.kind, update.data);
+    });
+    controller_.UpdateWindowObjects(update.kind, update.data);
+    return isTaken ? S_OK : E_FAIL;
 }
 
 void CFdtActiveXImpl::ProcessQueuedUpdate() {
@@ -174,6 +173,9 @@ bool CFdtActiveXImpl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM lPar
         case WM_SIZE:
             controller_.PlaceWindows(GetClientRect(*this).GetSize());
             return true;
+        case WM_DESTROY:
+            controller_.RemoveAllWindowObjects();
+            return false;
         case WM_HELP:
             LogErrors({}, u"CFdtActiveXImpl::ShowHelp",
                       [&] { dtm_.ShowHelp(static_cast<uint32_t>(lParam)); });

@@ -182,8 +182,9 @@ void CUIController::ActivateView(int32_t viewId) {
         CViewRequestEvent request{viewId};
         FireEvent(request);
     }
-    const IApplicationView* const view = GetView(viewId);
+    IApplicationView* const view = GetView(viewId);
     if (!view) return;
+    if (IApplicationView* const before = GetActiveView(); before && before != view) before->OnDeactivate();
     const auto splitter = As<Splitter>(splitter_);
     const HWND window = view->GetWindow();
     if (const HWND shown = splitter->GetPane(1); shown != window) ShowWindow(shown, false);
@@ -191,6 +192,7 @@ void CUIController::ActivateView(int32_t viewId) {
     splitter->PlacePanes();
     ShowWindow(window, true);
     activeViewId_ = viewId;
+    view->OnActivate();
     CViewActivatedEvent activated{viewId};
     FireEvent(activated);
 }
@@ -221,6 +223,38 @@ ControlState CUIController::GetHighestState() const {
         if (view->GetState() != ControlState::NotAvailable || id == activeViewId_)
             highest = std::max(highest, view->GetState());
     return highest;
+}
+
+// ---- dialogs of outside code
+
+bool CUIController::AddWindowObject(uint32_t id, std::shared_ptr<IWindowObject> object) {
+    return object && windowObjects_.try_emplace(id, std::move(object)).second;
+}
+
+// It goes out of reach first: its controls may ask for it while it ends.
+void CUIController::RemoveWindowObject(uint32_t id) {
+    const auto object = windowObjects_.extract(id);
+    if (object.empty()) return;
+    LogErrors({}, u"CUIController::RemoveWindowObject", [&] {
+        if (object.mapped()->IsOpen()) object.mapped()->Hide();
+        DestroyWindow(object.mapped()->GetWindow());
+    });
+}
+
+void CUIController::RemoveAllWindowObjects() {
+    while (!windowObjects_.empty())
+        RemoveWindowObject(windowObjects_.begin()->first);
+}
+
+std::shared_ptr<IWindowObject> CUIController::GetWindowObject(uint32_t id) const {
+    const auto found = windowObjects_.find(id);
+    return found == windowObjects_.end() ? nullptr : found->second;
+}
+
+void CUIController::UpdateWindowObjects(ControlNotification kind, const std::u16string& data) {
+    const auto objects = windowObjects_;  // any of them may go meanwhile
+    for (const auto& [id, object] : objects)
+        LogErrors({}, u"CUIController::UpdateWindowObjects", [&] { object->UpdateUI(kind, data); });
 }
 
 // ---- the DTM's state

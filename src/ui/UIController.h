@@ -13,6 +13,7 @@
 #include "ui/ApplicationView.h"
 #include "ui/Events.h"
 #include "ui/TextProvider.h"
+#include "ui/WindowObject.h"
 #include "ui/areas/ActionArea.h"
 #include "ui/areas/IdentificationArea.h"
 #include "ui/areas/NavigationArea.h"
@@ -76,6 +77,14 @@ class CUIController {
     void RefreshViewState();  // the state of a view has changed
     ControlState GetHighestState() const;
 
+    // Dialogs of outside code, for the custom dialog controls of the views. Nothing here registers one.
+    bool AddWindowObject(uint32_t id, std::shared_ptr<IWindowObject> object);  // false: the id is taken
+    void RemoveWindowObject(uint32_t id);                                      // with its window
+    void RemoveAllWindowObjects();
+    std::shared_ptr<IWindowObject> GetWindowObject(uint32_t id) const;  // null: there is none
+    bool HasWindowObjects() const { return !windowObjects_.empty(); }
+    void UpdateWindowObjects(ControlNotification kind, const std::u16string& data);
+
     const ITextResource& GetTextResource() const { return texts_; }
     bool IsEditable() const;
     bool IsDataSetLocked() const { return isDataSetLocked_; }  // by this user interface
@@ -108,6 +117,7 @@ class CUIController {
     std::u16string entries_;  // what the tree was built from
     std::map<int32_t, std::shared_ptr<IApplicationView>> views_;
     int32_t activeViewId_ = -1;
+    std::map<uint32_t, std::shared_ptr<IWindowObject>> windowObjects_;
 
     bool isDataSetLocked_ = false;
     bool isPrivateDialogEnabled_ = false;

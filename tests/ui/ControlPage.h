@@ -83,13 +83,18 @@ class ControlPage : public CWindowImpl, public IUIEditModel {
         controller_.SetEditModel(this);
         controller_.PlaceWindows(GetClientRect(*this).GetSize());
         controller_.HideNavigationArea(true);
-        controller_.SetLayout(text::FromUtf8("<UILayoutDescription><ApplicationArea enableIconTooltip='1'>" +
-                                             std::string(view) + "</ApplicationArea></UILayoutDescription>"));
-        controller_.ActivateView(1);
+        ShowLayout(view);
         ShowWindow(*this, true);
     }
     ~ControlPage() override { controller_.SetEditModel(nullptr); }
 
+    void ShowLayout(std::string_view views) {
+        controller_.SetLayout(text::FromUtf8("<UILayoutDescription><ApplicationArea enableIconTooltip='1'>" +
+                                             std::string(views) +
+                                             "</ApplicationArea></UILayoutDescription>"));
+        controller_.ActivateView(1);
+    }
+    CUIController& GetController() { return controller_; }
     void Tell(std::string_view controlData) {
         controller_.SetViewControlData(1, text::FromUtf8("<Data>" + std::string(controlData) + "</Data>"));
     }

@@ -352,6 +352,84 @@ TEST_F(Controls, AreScrolledAsFarAsTheirUnitsReach) {
     EXPECT_LE(GetPlace(unit).Right(), GetClientRect(GetParent(unit)).width) << DescribeWindows(*page);
 }
 
+// An outside dialog, which makes its window anew wherever it is put.
+class Dialog final : public IWindowObject {
+  public:
+    HWND GetWindow() const override { return window_; }
+    bool IsOpen() const override { return IsWindowVisible(window_); }
+    void Show() override { ShowWindow(window_, true); }
+    void Hide() override { ShowWindow(window_, false); }
+    void UpdateUI(ControlNotification, const std::u16string& data) override { onUpdate(data); }
+    void AttachToView(IApplicationView& view) override { SetParentWindow(view.GetWindow()); }
+    void SetParentWindow(HWND window) override {
+        if (GetParent(window_) == window) return;
+        window_.Destroy();
+        window_.Create({u"", window, {0, 0, 120, 300}, WS_CHILD});
+    }
+
+    std::function<void(const std::u16string& data)> onUpdate;
+
+  private:
+    CWindowImpl window_;
+};
+
+TEST_F(Controls, LeaveTheirPlaceToOutsideDialogs) {
+    CUIController& controller = page->GetController();
+    const auto dialog = std::make_shared<Dialog>();
+    EXPECT_TRUE(controller.AddWindowObject(7, dialog));
+    EXPECT_FALSE(controller.AddWindowObject(7, std::make_shared<Dialog>()));
+    page->ShowLayout(R"(
+        <GenericView viewId='1' layoutManager='SingleColumnLayout'>
+            <FdtTextControl label='First'/><FdtCustomDialogControl tag='7'/><FdtTextControl label='Last'/>
+        </GenericView>
+        <TabbedContainer viewId='2'>
+            <GenericView viewId='21' label='Empty'/>
+            <GenericView viewId='22' label='Same'><FdtCustomDialogControl tag='7'/></GenericView>
+        </TabbedContainer>)");
+    const auto getPlace = [&] { return GetPlace(dialog->GetWindow()); };
+    EXPECT_TRUE(dialog->IsOpen());
+    EXPECT_EQ(getPlace().y, GetPlace(FindText(u"First")).Bottom() + 8);
+    EXPECT_EQ(GetPlace(FindText(u"Last")).y, getPlace().Bottom() + 8);
+
+    page->SetRoom({450, 300});
+    const int32_t top = getPlace().y;
+    controller.GetView(1)->SetScrollPosition({0, 30});
+    EXPECT_EQ(getPlace().y, top - 30);
+    controller.ActivateView(2);
+    EXPECT_FALSE(dialog->IsOpen());
+    user.Pick(GetChildren(controller.GetView(2)->GetWindow()).front(), 1);
+    user.Run();
+    EXPECT_TRUE(dialog->IsOpen());
+    controller.ActivateView(1);
+    EXPECT_TRUE(dialog->IsOpen());
+    EXPECT_EQ(getPlace().y, top - 30);
+
+    controller.RemoveView(2);
+    EXPECT_TRUE(dialog->IsOpen()) << "it stands elsewhere";
+    controller.RemoveView(1);
+    EXPECT_TRUE(IsWindow(dialog->GetWindow())) << "it outlives its view";
+    EXPECT_FALSE(dialog->IsOpen());
+}
+
+TEST_F(Controls, StandWithoutTheDialogThatHasGone) {
+    CUIController& controller = page->GetController();
+    const auto dialog = std::make_shared<Dialog>();
+    controller.AddWindowObject(7, dialog);
+    page->ShowLayout("<GenericView viewId='1'><FdtCustomDialogControl tag='7'/></GenericView>");
+    EXPECT_TRUE(dialog->IsOpen());
+    std::u16string heard;
+    dialog->onUpdate = [&](const std::u16string& data) {
+        heard = data;
+        controller.RemoveWindowObject(7);
+    };
+    controller.UpdateWindowObjects(ControlNotification::DTMInfo, u"news");
+    EXPECT_EQ(heard, u"news");
+    EXPECT_FALSE(IsWindow(dialog->GetWindow()));
+    controller.ActivateView(1);
+    controller.RemoveView(1);
+    EXPECT_FALSE(IsWindow(dialog->GetWindow()));
+}
+
 // What can't be made leaves neither windows nor room behind.
 TEST_F(Controls, AreMadeAsFarAsTheLayoutCanBeRead) {
     page.emplace(R"(<GenericView viewId='1' layoutManager='SingleColumnLayout'>

@@ -6,6 +6,7 @@
 #include "ui/controls/BoxControls.h"
 #include "ui/controls/ButtonControls.h"
 #include "ui/controls/CaptionControl.h"
+#include "ui/controls/CustomDialogControl.h"
 #include "ui/controls/LampControls.h"
 #include "ui/controls/LayoutElement.h"
 #include "ui/controls/ListControls.h"
@@ -37,6 +38,7 @@ const std::map<std::u16string_view, Maker> kControls = {
     {u"FdtCaptionControl", Make<CFdtCaptionControl>},
     {u"FdtComboBoxControl", Make<CFdtComboBoxControl>},
     {u"FdtCustomComboBoxControl", Make<CFdtCustomComboBoxControl>},
+    {u"FdtCustomDialogControl", Make<CFdtCustomDialogControl>},
     {u"FdtDatePickerControl", Make<CFdtDatePickerControl>},
     {u"FdtEnumTextControl", Make<CFdtEnumTextControl>},
     {u"FdtFloatBarControl", Make<CFdtFloatBarControl>},

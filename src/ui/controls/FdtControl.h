@@ -32,6 +32,11 @@ class IFdtControl {
     virtual void MoveTo(Point position) = 0;
     virtual void SetLabelColumnWidth(int32_t) {}  // of the column that it stands in
 
+    // Only of a custom dialog, which outlives the view.
+    virtual void ShowDialog() {}
+    virtual void HideDialog() {}
+    virtual void ReleaseDialog() {}  // the view's window is about to go
+
     // What the layout managers look at.
     int32_t groupType = 0;  // 0: it is in no group
     bool isNewRow = true;
