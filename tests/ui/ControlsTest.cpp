@@ -1,5 +1,7 @@
+#include "foundation/Exceptions.h"
 #include "platform/com/Apartment.h"
 #include "ui/ControlPage.h"
+#include "ui/FdtActiveXImpl.h"
 #include "ui/Person.h"
 
 namespace {
@@ -362,7 +364,7 @@ class Dialog final : public IWindowObject {
     void UpdateUI(ControlNotification, const std::u16string& data) override { onUpdate(data); }
     void AttachToView(IApplicationView& view) override { SetParentWindow(view.GetWindow()); }
     void SetParentWindow(HWND window) override {
-        if (GetParent(window_) == window) return;
+        if (IsWindow(window_) && GetParent(window_) == window) return;
         window_.Destroy();
         window_.Create({u"", window, {0, 0, 120, 300}, WS_CHILD});
     }
@@ -427,6 +429,30 @@ TEST_F(Controls, StandWithoutTheDialogThatHasGone) {
     EXPECT_FALSE(IsWindow(dialog->GetWindow()));
     controller.ActivateView(1);
     controller.RemoveView(1);
+    EXPECT_FALSE(IsWindow(dialog->GetWindow()));
+}
+
+// Also when its edit model can't be made.
+TEST_F(Controls, TellOutsideDialogsAllAndEndThemWithTheUserInterface) {
+    static const auto dialog = std::make_shared<Dialog>();
+    std::vector<std::u16string> heard;
+    dialog->onUpdate = [&](const std::u16string& data) { heard.push_back(data); };
+    const auto makeEditModel = [](CUIController& controller, CDtmServices&) -> std::unique_ptr<IUIEditModel> {
+        controller.AddWindowObject(7, dialog);
+        throw TextException("There is none");
+    };
+    const auto control =
+        MakeObject<CFdtActiveXImpl>(CFdtActiveXImpl::Kind{u"", GUID(), 0, {467, 321}, makeEditModel});
+    control->DoVerb(OLEIVERB_INPLACEACTIVATE, *page, {0, 0, 467, 321});
+    VARIANT_BOOL done = VARIANT_FALSE;
+    const _bstr_t call = u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml'/>";
+    control->Init(nullptr, call.GetBSTR(), static_cast<IDtmActiveXControl*>(control.Get()), &done);
+    dialog->SetParentWindow(HWND::None);
+    for (const auto kind : {ControlNotification::ValueChanged, ControlNotification::ResponseCode})
+        control->UpdateUI(static_cast<int32_t>(kind), _variant_t(u"news"));
+    EXPECT_THAT(heard, ElementsAre(u"news", u"news"));
+    EXPECT_TRUE(IsWindow(dialog->GetWindow()));
+    control->Close();
     EXPECT_FALSE(IsWindow(dialog->GetWindow()));
 }
 
