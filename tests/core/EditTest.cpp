@@ -463,6 +463,25 @@ TEST_F(EditThreads, PrintingAsksOnlyTheActuatorItself) {
     ASSERT_TRUE(site->SetCommunication(bench.channel.Get()));
 }
 
+TEST_F(EditThreads, PrintingTakesNoDefaultForWhatTheActuatorHas) {
+    const auto tagIs = [](std::string_view tag) {
+        return testing::ContainsRegex("\"HART tag\"[^/]*\"" + std::string(tag) + "\"");
+    };
+    bench.actuator->Misbehave({.isSilent = true});
+    bench.channel->GiveUpAfter(1);
+    for (const Reaction reaction : {Reaction::Answer, Reaction::Refuse}) {
+        bench.channel->React(reaction);
+        EXPECT_THAT(text::ToUtf8(site->Print(kOnlineFunction)), tagIs("Unknown"));
+        EXPECT_THAT(text::ToUtf8(site->events.back().text), HasSubstr("known before"));
+        site->events.clear();
+    }
+    bench.channel->React(Reaction::Answer);
+    bench.actuator->Behave();
+    ASSERT_TRUE(site->Upload());
+    EXPECT_THAT(text::ToUtf8(site->Print(kOnlineFunction)), tagIs("V-101"));
+    EXPECT_FALSE(site->HasEvent("OnErrorMessage"));
+}
+
 TEST_F(EditThreads, TheDtmIsCalledAsItsActuatorIs) {
     const Dtm dtm(site->GetDtm());
     ScriptedControl& online = Open(kOnlineFunction);

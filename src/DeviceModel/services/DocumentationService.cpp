@@ -56,11 +56,17 @@ std::u16string GetControlProgId(const CFunctionManagerImpl& functions, int32_t i
         functions.GetFunctionCall(id, false, OperationPhase::None, ApplicationId()));
 }
 
+// Else there is only an initial value, or in the data set one that the last upload didn't bring. Online the
+// last one that came will do: the frame is told when reading fails.
+bool IsKnown(const CPrimitiveParameter& parameter) {
+    if (!parameter.GetMemory().IsOnline()) return parameter.IsValid();
+    return !parameter.IsCommunicated() || parameter.IsComputed() || parameter.GetTimeStamp() != 0;
+}
+
 std::u16string GetPrintedValue(const CPrimitiveParameter& parameter) {
     if (parameter.IsConfidential()) return u"***";
     if (parameter.GetValueWrapper()->IsMissing()) return {};  // from an older data set
-    // The last upload didn't bring it. Online the frame was told that reading failed.
-    if (!parameter.IsValid() && !parameter.GetMemory().IsOnline()) return GetLanguageText(u"UNKNOWN_VALUE");
+    if (!IsKnown(parameter)) return GetLanguageText(u"UNKNOWN_VALUE");
     if (const auto* choice = dynamic_cast<const CEnumParameter*>(&parameter))
         return GetLanguageText(choice->GetSelectedDescription());
     const auto* const bits = dynamic_cast<const CBitEnumParameter*>(&parameter);
@@ -105,8 +111,8 @@ class CDocumentationService::LayoutPrinter {
           progId_(std::move(progId)),
           memory_(*service.parameters_.GetMemory(userInterface)) {}
 
-    // Until a read fails.
-    void ReadFromDevice() const {
+    // Until a read fails: false.
+    bool ReadFromDevice() const {
         std::set<int32_t> known;
         std::vector<int32_t> ids;
         do {
@@ -115,6 +121,7 @@ class CDocumentationService::LayoutPrinter {
                 AddUnknown(menu, known, ids);
             // What was read may bring other menus.
         } while (!ids.empty() && Read(ids));
+        return ids.empty();
     }
 
     void Print() const {
@@ -187,12 +194,10 @@ class CDocumentationService::LayoutPrinter {
         if (!CDTMStateMachine::IsCommunicationState(Require(interfaces.dtmStatus).GetState())) return false;
         ICommunication& communication = *service_.communication_;
         ICommunicationOptimizer* const optimizer = communication.GetObserver();
-        const bool isRead = LogErrors(u"", u"CDocumentationService::UploadParametersForOnlinePrinting", [&] {
+        return LogErrors(u"", u"CDocumentationService::UploadParametersForOnlinePrinting", [&] {
             for (const int32_t id : optimizer ? SelectNeededReads(*optimizer, ids) : ids)
                 communication.ReadParameter(id);
         });
-        if (!isRead) interfaces.dtmBase->SignalError(GetLanguageText(u"ERROR_UPLOAD_PRINT"));
-        return isRead;
     }
 
     void Print(const Menu& menu) const {
@@ -321,8 +326,10 @@ std::u16string CDocumentationService::GetDocumentation(int32_t id, bool online) 
             const ProgressDisplay progress(*interfaces_.dtmBase);
             const LayoutPrinter printer(*this, document, userInterface->second,
                                         GetControlProgId(Require(interfaces_.functionManager), id));
-            if (online && userInterface->second == MemoryKind::Online && communication_)
-                printer.ReadFromDevice();
+            // Whoever reads it takes it for the actuator's present state.
+            if (userInterface->second == MemoryKind::Online &&
+                !(online && communication_ && printer.ReadFromDevice()))
+                interfaces_.dtmBase->SignalError(GetLanguageText(u"ERROR_UPLOAD_PRINT"));
             printer.Print();
         }
         xml = document.GetXML();
@@ -356,7 +363,7 @@ void CDocumentationService::PrintParameter(int32_t parameterId, const IVirtualMe
     const CBaseException error = HoldErrors(u"CDocumentationService::InsertDocumentVariable", [&] {
         document.AddDocumentVariable(GetLanguageText(parameter->GetLabel()), GetPrintedValue(*parameter),
                                      StatusFlag::None);
-        document.AddUnit(parameter->GetUnit());
+        if (IsKnown(*parameter)) document.AddUnit(parameter->GetUnit());
         const DataFamily family = FamilyOf(parameter->GetDataType());
         if (family != DataFamily::Integer && family != DataFamily::Float) return;
         const auto* const number = static_cast<const CNumericParameter*>(parameter);
