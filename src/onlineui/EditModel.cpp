@@ -155,6 +155,7 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
             status.ShowProgress(false);
             status.SetText({});
             SetApplying(false);
+            requested_.clear();  // a failed write takes along what goes with it
             RefreshActiveView(true);
             RefreshMarks();
             // What wasn't written is still marked, for the user to see.

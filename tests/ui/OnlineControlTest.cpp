@@ -339,6 +339,18 @@ TEST_F(OnlineControl, AsksAgainAfterATransferForWhatTheActuatorHasntTold) {
     }
 }
 
+TEST_F(OnlineControl, KnowsWhatTheActuatorHasHoweverOftenItRefusesAChange) {
+    ChoosePage(u"Identification");
+    Enter(u"Description", u"BYPASS");
+    bench.actuator->Misbehave({.command = 18, .responseCode = ResponseCode::WriteProtected});
+    for (int i = 0; i < 2; ++i) {
+        user.Click(FindText(u"Apply"));
+        Settle();
+        EXPECT_EQ(Read(u"HART tag"), u"V-101") << "it goes along with the description";
+        EXPECT_EQ(ReadMark(u"Description"), u"This value is modified!");
+    }
+}
+
 TEST_F(OnlineControl, TellsOnEveryPageWithLiveValuesHowTheActuatorIs) {
     const ManualClock clock;
     SetTimerClock(clock);
