@@ -351,6 +351,30 @@ TEST_F(OnlineControl, KnowsWhatTheActuatorHasHoweverOftenItRefusesAChange) {
     }
 }
 
+TEST_F(OnlineControl, TakesTheSameChoiceAgainForAnotherActuator) {
+    constexpr int32_t kClose = 2;
+    const auto readChoice = [&] { return bench.actuator->Execute(160).data.at(2) & 7; };
+    const auto choose = [&] {
+        user.Pick(FindValue(u"On loss of communication"), kClose);
+        Settle();
+    };
+    ChoosePage(u"Positioner");
+    choose();
+    bench.channel->EndConnections();
+    wire::Bytes identity = bench.actuator->Execute(0).data;
+    ++identity.at(11);  // of the serial number
+    bench.actuator->Misbehave({.command = 0, .data = identity});
+    ASSERT_TRUE(site->Upload());
+    Settle();
+    user.Click(FindText(u"Apply"));
+    Settle();
+    EXPECT_NE(readChoice(), kClose);
+    choose();
+    user.Click(FindText(u"Apply"));
+    Settle();
+    EXPECT_EQ(readChoice(), kClose);
+}
+
 TEST_F(OnlineControl, TellsOnEveryPageWithLiveValuesHowTheActuatorIs) {
     const ManualClock clock;
     SetTimerClock(clock);
