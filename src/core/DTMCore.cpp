@@ -17,7 +17,6 @@
 namespace {
 
 constexpr int32_t kPollingAddress = 1;  // parameters that every HART device has
-constexpr int32_t kTag = 2;
 constexpr size_t kTagLength = 8;
 
 constexpr int32_t kOfflineFunction = 2;

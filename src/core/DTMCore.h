@@ -152,6 +152,7 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
 
     // Milliseconds that the frame's thread waits for a device: for its last answers, or for the next one.
     static constexpr uint32_t kLongestSilence = 30'000;
+    static constexpr int32_t kTag = 2;  // a parameter of every HART device
 
     const Clock& clock_;
     std::u16string moduleFolder_;

@@ -18,7 +18,6 @@ namespace {
 
 constexpr int32_t kOfflineKind = 1;
 constexpr int32_t kOnlineKind = 2;
-constexpr int32_t kTag = 2;
 
 // Older user interfaces have kinds of their own. One that nobody knows has no memory.
 MemoryKind MapUIKind(int32_t uiKind) {

@@ -13,7 +13,7 @@ using window::TabControl;
 
 namespace {
 
-constexpr DialogTemplate kDialog = {{230, 131}, WS_CHILD, WS_EX_CONTROLPARENT};
+constexpr DialogTemplate kPage = {{230, 131}, WS_CHILD, WS_EX_CONTROLPARENT};
 
 int32_t GetRight(const IFdtControl& control) {
     return control.GetPosition().x + control.GetSize().width;
@@ -36,7 +36,7 @@ CGenericApplicationView::~CGenericApplicationView() {
 }
 
 void CGenericApplicationView::Create(HWND parent) {
-    CreateDialog(kDialog, parent, u"ScrollView");
+    CreateDialog(kPage, parent, u"ScrollView");
 }
 
 void CGenericApplicationView::AddControl(std::unique_ptr<IFdtControl> control) {
@@ -179,7 +179,7 @@ CGenericTabbedApplicationView::CGenericTabbedApplicationView(int32_t viewId, std
     : viewId_(viewId), shape_(std::move(shape)), controller_(controller) {}
 
 void CGenericTabbedApplicationView::Create(HWND parent) {
-    CreateDialog(kDialog, parent);
+    CreateDialog(kPage, parent);
     tabs_.Create({u"SysTabControl32", *this, GetClientRect(*this), WS_CHILD | WS_VISIBLE | WS_TABSTOP});
 }
 

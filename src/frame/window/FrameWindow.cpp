@@ -17,7 +17,7 @@ namespace {
 
 constexpr Rect kPlace = {40, 40, 1160, 740};
 constexpr Size kLeast = {820, 400};  // in less, parts are cut off
-constexpr int32_t kMargin = 8;
+constexpr int32_t kBarMargin = 8;
 constexpr int32_t kMenuHeight = 26;
 constexpr size_t kMostStored = 8;  // in the menu
 
@@ -130,8 +130,8 @@ void FrameWindow::PlaceWindows() {
     const Rect all = GetClientRect(*this);
     const Size client = {std::max(all.width, kLeast.width), std::max(all.height, kLeast.height)};
     const int32_t right = client.width - ActuatorPanel::kWidth;
-    MoveWindow(actuatorMenu_, {kMargin, 4, 90, kMenuHeight});
-    MoveWindow(dataSetMenu_, {kMargin + 94, 4, 90, kMenuHeight});
+    MoveWindow(actuatorMenu_, {kBarMargin, 4, 90, kMenuHeight});
+    MoveWindow(dataSetMenu_, {kBarMargin + 94, 4, 90, kMenuHeight});
     MoveWindow(panelLine_, {right, 0, 1, client.height});
     MoveWindow(panel_, {right, 0, ActuatorPanel::kWidth, client.height});
 

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr DialogTemplate kDialog = {{249, 28}, WS_CHILD | WS_VISIBLE, WS_EX_CONTROLPARENT};
+constexpr DialogTemplate kButtonRow = {{249, 28}, WS_CHILD | WS_VISIBLE, WS_EX_CONTROLPARENT};
 constexpr Size kButton = {100, 28};
 constexpr int32_t kGap = 10;
 
@@ -22,7 +22,7 @@ bool CPushButton::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM, 
 }
 
 void CActionArea::Create(HWND parent) {
-    CreateDialog(kDialog, parent);
+    CreateDialog(kButtonRow, parent);
 }
 
 CActionArea::Action* CActionArea::Find(int32_t actionId) {

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr DialogTemplate kDialog = {{351, 43}, WS_CHILD | WS_VISIBLE, WS_EX_CONTROLPARENT};
+constexpr DialogTemplate kHeader = {{351, 43}, WS_CHILD | WS_VISIBLE, WS_EX_CONTROLPARENT};
 constexpr COLORREF kGround = RGB(255, 255, 255);
 constexpr int32_t kMargin = 3;
 
@@ -25,7 +25,7 @@ int32_t WidthOf(const std::optional<Picture>& picture) {
 }  // namespace
 
 void CIdentificationArea::Create(HWND parent) {
-    CreateDialog(kDialog, parent);
+    CreateDialog(kHeader, parent);
     for (CWindowImpl& line : lines_)
         line.Create({u"STATIC", *this, ToUnits({0, 0, 297, 8}),
                      WS_CHILD | WS_VISIBLE | SS_NOPREFIX | SS_ENDELLIPSIS});
