@@ -60,6 +60,7 @@ void CMethodProxy::ShowPage(const std::u16string& methodPage) {
     SetAnswered(false);
     controller_.SetViewControlData(kViewId, page->xml());
     controller_.ActivateView(kViewId);
+    controller_.RefreshViewState();  // without what was entered in the page before
     SetFocus(view->GetWindow());
 }
 

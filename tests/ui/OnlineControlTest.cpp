@@ -375,6 +375,23 @@ TEST_F(OnlineControl, TakesTheSameChoiceAgainForAnotherActuator) {
     EXPECT_EQ(readChoice(), kClose);
 }
 
+TEST_F(OnlineControl, TakesNoAnswerToAProcedureForAChange) {
+    ChoosePage(u"Procedures");
+    const auto press = [&](std::u16string_view button) {
+        user.Click(FindText(button));
+        Settle();
+    };
+    press(u"Find actuator");
+    press(u"OK");
+    press(u"OK");  // to choose how often
+    user.Press('A', {.control = true});
+    user.Type(u"7");
+    press(u"OK");
+    EXPECT_NE(FindText(u"The actuator can show which one it is."), HWND::None);
+    EXPECT_FALSE(IsStatusShown(u"Modified"));
+    press(u"Cancel");
+}
+
 TEST_F(OnlineControl, TellsOnEveryPageWithLiveValuesHowTheActuatorIs) {
     const ManualClock clock;
     SetTimerClock(clock);
