@@ -480,6 +480,13 @@ TEST_F(EditThreads, PrintingTakesNoDefaultForWhatTheActuatorHas) {
     ASSERT_TRUE(site->Upload());
     EXPECT_THAT(text::ToUtf8(site->Print(kOnlineFunction)), tagIs("V-101"));
     EXPECT_FALSE(site->HasEvent("OnErrorMessage"));
+
+    bench.actuator->Misbehave({.command = 161, .responseCode = 16});
+    for (int printout = 1; printout <= 2; ++printout) {
+        site->events.clear();
+        site->Print(kOnlineFunction);
+        EXPECT_TRUE(site->HasEvent("OnErrorMessage")) << printout;
+    }
 }
 
 TEST_F(EditThreads, TheDtmIsCalledAsItsActuatorIs) {

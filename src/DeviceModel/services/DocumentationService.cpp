@@ -1,5 +1,6 @@
 #include "DeviceModel/services/DocumentationService.h"
 
+#include <algorithm>
 #include <set>
 
 #include "DeviceModel/BaseLibraryInterfaces.h"
@@ -111,7 +112,7 @@ class CDocumentationService::LayoutPrinter {
           progId_(std::move(progId)),
           memory_(*service.parameters_.GetMemory(userInterface)) {}
 
-    // Until a read fails: false.
+    // False: the actuator hasn't told all of it, and some of it may be older.
     bool ReadFromDevice() const {
         std::set<int32_t> known;
         std::vector<int32_t> ids;
@@ -121,7 +122,10 @@ class CDocumentationService::LayoutPrinter {
                 AddUnknown(menu, known, ids);
             // What was read may bring other menus.
         } while (!ids.empty() && Read(ids));
-        return ids.empty();
+        const ValueScope scope(memory_);
+        return ids.empty() && std::ranges::all_of(known, [this](int32_t id) {  // one may have been refused
+                   return memory_.GetPrimitiveParameter(id)->IsValid();
+               });
     }
 
     void Print() const {
