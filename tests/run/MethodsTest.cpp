@@ -41,6 +41,8 @@ class Methods : public MethodSession {
               {Say(u"fld_dev_otpt_fixed", {u"20.000"}), u"", MeterReads(19.91)},
               {Say(u"choose_analog_output_level"), u"3"},
               {Say(u"loop_output"), u"thirty"},
+              {Say(u"loop_output"), u"0"},
+              {Say(u"loop_output_zero"), u"", MeterReads(19.91)},
               {Say(u"loop_output"), u"30"},
               {Say(u"passed_parameter_too_large"), u"", MeterReads(19.91)},
               {Say(u"choose_analog_output_level"), u"4"},

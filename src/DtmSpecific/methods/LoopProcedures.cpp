@@ -1,7 +1,26 @@
 #include "DeviceModel/methods/MethodVariables.h"
+#include "DeviceModel/parameters/NumericValueWrapper.h"
 #include "DeviceModel/parameters/ParameterFactory.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "DtmSpecific/methods/ActuatorMethod.h"
 #include "DtmSpecific/methods/Procedures.h"
+
+namespace {
+
+// The command that fixes the current takes 0 mA for its release, and the user would look for it at the meter.
+void EnterLevel(CActuatorMethod& method) {
+    const auto isZero = [&] {
+        const ValueScope scope(method.GetValues());
+        return method.At(u"loopCurrent").GetValueWrapper()->GetFloat() == 0;
+    };
+    for (;;) {
+        method.Enter(u"loop_output", u"loopCurrent");
+        if (!isZero()) return;
+        method.Acknowledge(u"loop_output_zero");
+    }
+}
+
+}  // namespace
 
 // Drives the loop current to levels that a meter can check.
 void Procedures::transmitter_loop_test(CActuatorMethod& method) {
@@ -21,7 +40,7 @@ void Procedures::transmitter_loop_test(CActuatorMethod& method) {
                 response = method.FixCurrent(20);
                 break;
             case 2:
-                method.Enter(u"loop_output", u"loopCurrent");
+                EnterLevel(method);
                 response = method.FixEnteredCurrent();
                 break;
             default:
