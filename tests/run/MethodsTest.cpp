@@ -347,6 +347,25 @@ TEST_F(Methods, WhatCannotBeReleasedIsToldByThePageOrWithoutAControlByTheFrame) 
     }
 }
 
+// The user has closed the valve of one actuator; another one may answer on the next connection.
+TEST_F(Methods, WorkOnTheActuatorForWhichTheyWereBegun) {
+    for (const std::u16string_view method :
+         {u"zero_trim", u"applied_rerange", u"device_self_test", u"device_master_reset"}) {
+        SCOPED_TRACE(text::ToUtf8(method));
+        EXPECT_TRUE(session->Upload());
+        actuator->TakeCommands();
+        TakeOutput();
+        bool isLost = false;
+        MethodSession::Run(Operations(), method, [&](const MethodPage& page) -> std::optional<MethodAnswer> {
+            if (page.IsCountdown()) return std::nullopt;
+            if (!std::exchange(isLost, true)) channel->EndConnections();
+            return page.Interpret(page.choices.empty() ? u"" : u"1");
+        });
+        EXPECT_THAT(actuator->TakeCommands(), IsEmpty());
+        EXPECT_THAT(TakeOutput(), HasSubstr(Say(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC")));
+    }
+}
+
 // A second language, for one.
 TEST_F(Methods, TextsAreShownAsTheyAre) {
     constexpr char16_t kKey[] = u"trim_not_complete";

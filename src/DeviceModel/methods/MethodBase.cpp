@@ -9,6 +9,7 @@
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/ValueScope.h"
 #include "fdt/HART/ConnectionScope.h"
+#include "fdt/HART/HartAccessSynchron.h"
 #include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
 
@@ -44,8 +45,10 @@ std::u16string CMethodBase::Execute(std::u16string_view arguments, std::u16strin
     bool endsAbortList = false;
     try {
         BeginRun(isAbortMethod);
-        // Its abort methods may connect anew: the actuator has to get its loop current back.
-        const CConnectionScope connection(environment_.interfaces.hartAccess);
+        // The user has begun it for the device that is connected, and prepares that one while pages wait. Its
+        // abort methods may connect anew: the actuator has to get its loop current back.
+        const CHartAccessSynchron* const access = environment_.interfaces.hartAccess;
+        const CConnectionScope connection(access, access ? access->GetConnectionId() : 0);
         if (showsStartScreen_ && !controlKey_.empty() && !isAbortMethod) ShowStartScreen();
         result = Run(arguments, parent);
         isFinished = true;
