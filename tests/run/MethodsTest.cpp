@@ -347,6 +347,26 @@ TEST_F(Methods, WhatCannotBeReleasedIsToldByThePageOrWithoutAControlByTheFrame) 
     }
 }
 
+TEST_F(Methods, ClaimNothingAboutAnActuatorThatDoesntAnswer) {
+    const auto& deviceStatus =
+        *session->GetMemory(MemoryKind::Online).GetPrimitiveParameter(StandardHartParameter::DeviceStatus);
+    for (const std::u16string_view method : {u"leave_fixed_current_mode", u"transmitter_loop_test"}) {
+        SCOPED_TRACE(text::ToUtf8(method));
+        Run(u"leave_fixed_current_mode", [](const MethodPage& page) { return page.Interpret(u""); });
+        EXPECT_TRUE(deviceStatus.IsValid());
+        actuator->Misbehave({.losesConnection = true});
+        std::string heard;
+        Run(method, [&](const MethodPage& page) -> std::optional<MethodAnswer> {
+            if (page.IsCountdown()) return std::nullopt;
+            heard += text::ToUtf8(page.text);
+            return page.Interpret(heard.ends_with(Say(u"loop_current_try_again")) ? u"cancel" : u"");
+        });
+        EXPECT_THAT(heard, testing::Not(HasSubstr(Say(u"loop_current_still_fixed"))));
+        EXPECT_FALSE(deviceStatus.IsValid());
+        actuator->Behave();
+    }
+}
+
 // The user has closed the valve of one actuator; another one may answer on the next connection.
 TEST_F(Methods, WorkOnTheActuatorForWhichTheyWereBegun) {
     for (const std::u16string_view method :

@@ -39,6 +39,7 @@ class CHARTCommunicationService : public CCommunicationService,
     CCommandIdentifier GetCommandIdentifierForParameterRead(int32_t parameterId) override;
     CCommandIdentifier GetCommandIdentifierForParameterWrite(int32_t parameterId) override;
     bool HandleCommunicationRequest(const CCommunicationRequest& request) override;
+    void ForgetDeviceStatus();  // it hasn't answered, to whomever
 
     // No reply is stored while it is held: who plans a read, queues it and records that does so in one step.
     void Lock() override { lock_.Lock(); }
@@ -58,7 +59,6 @@ class CHARTCommunicationService : public CCommunicationService,
                             std::u16string_view reply);
     void StoreReply(const CCommandIdentifier& identifier, std::u16string_view reply, uint32_t connection);
     void SignalNothingReceived(const CCommandIdentifier& identifier);
-    void ForgetDeviceStatus();
 
     CDataExchangeStatus HandleBusy(CDataExchangeStatus status, const CCommandIdentifier& identifier);
     void AnalyseDataExchangeStatus(const CDataExchangeStatus& status, const CCommandIdentifier& identifier);

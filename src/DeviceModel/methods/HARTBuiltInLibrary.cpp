@@ -132,6 +132,7 @@ void CHARTBuiltInLibrary::SendCommand(const CCommandIdentifier& command) {
 uint32_t CHARTBuiltInLibrary::Identify() {
     IIdentificationService& identification = GetEnvironment().identification;
     if (identification.IsExpectedDeviceTypeConnected()) return identification.GetSerialNumber();
+    GetEnvironment().communication.ForgetDeviceStatus();
     if (IDTMNotification* const frame = GetEnvironment().interfaces.dtmBase)
         frame->SignalError(identification.GetErrorText());
     throw CBuiltInAbortException{AbortCode::WrongDevice, u"Wrong device or no device available"};

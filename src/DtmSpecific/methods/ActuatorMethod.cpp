@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "DeviceModel/BaseLibraryInterfaces.h"
+#include "DeviceModel/hart/HARTCommunicationService.h"
 #include "DeviceModel/methods/MethodExceptions.h"
 #include "DeviceModel/methods/MethodStore.h"
 #include "DeviceModel/parameters/NumericValueWrapper.h"
@@ -136,6 +137,7 @@ std::u16string CActuatorMethod::ReleaseCurrent() {
         const CConnectionScope connection(environment.interfaces.hartAccess, CConnectionScope::Anew);
         if (!identification.IsExpectedDeviceTypeConnected()) {
             reason = identification.GetErrorText();
+            environment.communication.ForgetDeviceStatus();
             continue;
         }
         if (!actuator_) actuator_ = identification.GetSerialNumber();
@@ -154,8 +156,11 @@ std::u16string CActuatorMethod::ReleaseCurrent() {
     return reason;
 }
 
-void CActuatorMethod::TellStillFixed(const std::u16string& reason) {
-    const std::u16string text = reason + u"\n" + GetLanguageText(u"loop_current_still_fixed");
+// Whoever only wants to make sure that it is released may have nothing to fear.
+void CActuatorMethod::TellNotReleased(const std::u16string& reason) {
+    const std::u16string text =
+        reason + u"\n" +
+        GetLanguageText(GetParentMethod() ? u"loop_current_still_fixed" : u"loop_current_maybe_fixed");
     try {
         GetLibrary().Acknowledge(text + u"\n" + GetLanguageText(u"loop_current_try_again"));
     } catch (const cancel_exception&) {

@@ -39,9 +39,9 @@ class CActuatorMethod final : public CHARTMethodBase {
     uint8_t FixCurrent(float level);
     uint8_t FixEnteredCurrent();
     // Lets it follow the valve again, also over a new connection, but never that of another actuator. Returns
-    // why it is still fixed; empty: it isn't.
+    // why that failed; empty: it isn't fixed any more.
     std::u16string ReleaseCurrent();
-    void TellStillFixed(const std::u16string& reason);  // OK goes on, to try again
+    void TellNotReleased(const std::u16string& reason);  // OK goes on, to try again
 
     // The end. Abort methods run in the order in which they were added, unless the body returns.
     void AddAbort(int32_t id);

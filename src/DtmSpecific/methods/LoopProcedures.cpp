@@ -61,7 +61,7 @@ void Procedures::leave_fixed_current_mode(CActuatorMethod& method) {
         method.Announce(3, u"return_fld_dev_to_orig_otpt");
         const std::u16string reason = method.ReleaseCurrent();
         if (reason.empty()) break;
-        method.TellStillFixed(reason);
+        method.TellNotReleased(reason);
     }
     method.Acknowledge(u"loop_may_be_returned_to_auto");
 }
