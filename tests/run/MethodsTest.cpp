@@ -125,6 +125,8 @@ class Methods : public MethodSession {
               {Say(u"begin_squawk"), u"1"},
               {Say(u"change_number_of_squawks"), u"twice"},
               {Say(u"change_number_of_squawks"), u"2"},
+              {Say(u"begin_squawk"), u"2", Refuse(72, ResponseCode::WriteProtected)},
+              {Say(u"in_write_protect_mode")},
               {Say(u"begin_squawk"), u"2"},
               {Say(u"begin_squawk"), u"3", [this] { EXPECT_EQ(actuator->GetSquawkCount(), 2u); }}}},
             {u"device_variable_trim",

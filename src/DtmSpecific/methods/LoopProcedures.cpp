@@ -20,6 +20,15 @@ void EnterLevel(CActuatorMethod& method) {
     }
 }
 
+// Nobody shall look for an actuator that refuses.
+void Squawk(CActuatorMethod& method, int16_t times) {
+    for (int16_t done = 0; done < times; ++done) {
+        const uint8_t response = method.Send(72);
+        if (response != CActuatorMethod::Done) return method.ShowResponse(72, response);
+        method.Wait(1, u"squawk_in_process");
+    }
+}
+
 }  // namespace
 
 // Drives the loop current to levels that a meter can check.
@@ -85,10 +94,7 @@ void Procedures::makeItSquawk(CActuatorMethod& method) {
                 method.Enter(u"change_number_of_squawks", count);
                 break;
             case 1:
-                for (int16_t done = 0; done < count.GetValue(); ++done) {
-                    method.Send(72);
-                    method.Wait(1, u"squawk_in_process");
-                }
+                Squawk(method, count.GetValue());
                 break;
             case 2:
                 return;
