@@ -19,7 +19,6 @@ class CConsistencyUploaderProxy {
 
     bool IsIdle() const { return phase_ == Phase::Idle; }
     void Expect();  // the DTM will begin soon
-    bool IsExpecting() const { return phase_ == Phase::Expecting; }
     // True: nobody else has to do anything about it.
     bool OnNotification(ControlNotification kind, const std::u16string& data);
 

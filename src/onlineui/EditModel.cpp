@@ -15,8 +15,7 @@ constexpr int32_t kFewestStaleViews = 20;
 constexpr uint32_t kCyclicRefresh = 10;
 constexpr uint32_t kClearStatusText = 11;
 constexpr uint32_t kStatusTextStays = 5000;  // milliseconds
-constexpr uint32_t WM_UI_CHECKS_EXPECTED = 0x9021;
-constexpr uint32_t WM_UI_UPLOAD_FAILED = 0x9022;
+constexpr uint32_t WM_UI_UPLOAD_FAILED = 0x9021;
 
 // Parameters
 constexpr std::u16string_view kStatusByte = u"0";
@@ -59,23 +58,27 @@ void CEditModel::Start() {
     if (!dtm_.HasParameterAccess()) return;
     const IXMLDOMDocument2Ptr info = LoadXmlDocument(dtm_.GetDtmInfo());
     const std::u16string state = info ? SelectNodeValue(info, u"//@state") : u"";
-    OnStateChanged(state);
+    const bool isConnected = state == u"CommunicationSet" || state == u"GoingOnline" || state == u"Online";
+    const bool isUnchecked = AreChecksNeeded() && isConnected;  // a refused actuator is checked anew then
+    OnStateChanged(state);                                      // the DTM begins
     controller_.SetLayout(dtm_.GetLayout());
-    StartChecks(state == u"CommunicationSet" || state == u"GoingOnline" || state == u"Online");
+    if (isUnchecked) {
+        controller_.HideToolbar(true);
+        checks_.Expect();
+    } else {
+        ResumeAfterChecks(false);
+    }
     controller_.RefreshViewState();
 }
 
-void CEditModel::StartChecks(bool isConnected) {
+bool CEditModel::AreChecksNeeded() {
     const auto isNeeded = [&](std::u16string_view item) {
         const std::u16string answer = dtm_.GetItem(item);
         return answer.empty() || CConversions::to_bool(answer);
     };
     const bool checksIdentity = isNeeded(u"IsIdentityCheckNeeded");
     const bool readsAll = isNeeded(u"IsConsistencyUploadNeeded");
-    if (!isConnected || !(checksIdentity || readsAll)) return ResumeAfterChecks(false);
-    controller_.HideToolbar(true);
-    checks_.Expect();
-    PostMessage(timers_, WM_UI_CHECKS_EXPECTED, 0, 0);
+    return checksIdentity || readsAll;
 }
 
 void CEditModel::ResumeAfterChecks(bool isOutdated) {
@@ -279,8 +282,6 @@ void CEditModel::OnMessage(uint32_t message, WPARAM wParam) {
     if (message == WM_TIMER && wParam == kCyclicRefresh && controller_.IsBusy()) return;
     const CUIController::Busy busy(controller_);
     if (message == WM_TIMER) OnTimer(static_cast<uint32_t>(wParam));
-    // After a refused actuator the DTM waits to be asked again.
-    if (message == WM_UI_CHECKS_EXPECTED && checks_.IsExpecting()) dtm_.Manage(EditCode::UploadConsistently);
     if (message == WM_UI_UPLOAD_FAILED) {
         dtm_.ShowMessage(MessageType::Exclamation, GetText(u"ONLINEUI_MSGBOX_TITLE"),
                          GetText(u"ERROR_CREATING_ONLINE_CONSISTENCY"));

@@ -44,8 +44,8 @@ class CEditModel final : public CEditModelBase {
     };
 
     void SetApplying(bool isApplying);
-    bool HasEdits();                     // that wait, on any page
-    void StartChecks(bool isConnected);  // without a connection none come
+    bool HasEdits();  // that wait, on any page
+    bool AreChecksNeeded();
     void ResumeAfterChecks(bool isOutdated);
     void OnStateChanged(std::u16string_view state);
     void OnDtmStateDocument(const std::u16string& data);

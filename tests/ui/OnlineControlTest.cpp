@@ -288,6 +288,16 @@ TEST_F(OnlineControl, AsksAnewForAnActuatorThatWasRefused) {
     EXPECT_FALSE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
 }
 
+TEST_F(OnlineControl, TellsOnceThatValuesAreMissing) {
+    EXPECT_TRUE(site->CloseControls());
+    bench.channel->EndConnections();
+    bench.actuator->Misbehave({.command = 160, .losesHalfByte = true});
+    Open(kOnlineFunction);
+    ChoosePage(u"Torque");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"Value is not available!");
+    EXPECT_EQ(std::ranges::count(site->events, "UserDialog", &DtmEvent::name), 1);
+}
+
 TEST_F(OnlineControl, LosesNoKeyWhileTheValveMoves) {
     int32_t questions = 0;
     site->onUserDialog = [&](std::u16string_view) {
