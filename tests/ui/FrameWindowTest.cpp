@@ -55,6 +55,12 @@ TEST_F(FrameUser, ReadsTheHelpWhereverTheFocusIs) {
     EXPECT_THAT(links, testing::AllOf(testing::SizeIs(3), testing::Each(testing::EndsWith("/en.html#0"))));
 }
 
+TEST_F(FrameUser, LooksAroundAndLeavesWithoutAQuestion) {
+    EXPECT_EQ(ReadClosingTorqueOfDataSet(), u"40");
+    CloseFrame(MessageResult::Cancel);
+    EXPECT_EQ(HWND(*frame), HWND::None);
+}
+
 TEST_F(FrameUser, ShowsWhatAMeterInTheLoopReads) {
     bench.actuator->TurnTo(50);
     EXPECT_TRUE(WaitUntil([&] { return FindText(u"Meter in the loop: 11.98 mA") != HWND::None; }));

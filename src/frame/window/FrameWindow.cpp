@@ -359,7 +359,7 @@ bool FrameWindow::MayLeave() {
         ShowDocuments();
         if (!site_->CloseControl(invokeId)) return false;
     }
-    if (!IsSaved()) {
+    if (!IsSaved() && !site_->HasNewDataSet()) {
         const MessageResult answer =
             AskUser(*this, {.type = MessageType::Question,
                             .title = project_.GetSystemTag(),
