@@ -82,6 +82,24 @@ uint8_t CActuatorMethod::Send(int32_t command) {
     return status[0];
 }
 
+uint8_t CActuatorMethod::SendRestart(int32_t command) {
+    actuator_ = GetLibrary().Identify();
+    return Send(command);
+}
+
+bool CActuatorMethod::GoOnAfterRestart(std::u16string_view waiting, const std::function<void()>& goOn) {
+    constexpr int kTries = 10;
+    constexpr int32_t kBetweenTries = 3;  // seconds
+    for (int tries = 0; tries < kTries; ++tries) {
+        Wait(kBetweenTries, waiting);
+        const CConnectionScope connection(GetEnvironment().interfaces.hartAccess, CConnectionScope::Anew);
+        if (!IsAnswering() || GetEnvironment().identification.GetSerialNumber() != *actuator_) continue;
+        goOn();
+        return true;
+    }
+    return false;
+}
+
 void CActuatorMethod::ShowResponse(int32_t command, uint8_t responseCode) {
     GetLibrary().DisplayResponseStatus(command, responseCode);
 }
@@ -124,6 +142,12 @@ bool CActuatorMethod::IsAtLevel() {
     return std::abs(valueOf(LoopCurrent) - valueOf(FixedCurrentLevel)) < kTolerance;
 }
 
+bool CActuatorMethod::IsAnswering() const {
+    if (GetEnvironment().identification.IsExpectedDeviceTypeConnected()) return true;
+    GetEnvironment().communication.ForgetDeviceStatus();
+    return false;
+}
+
 std::u16string CActuatorMethod::ReleaseCurrent() {
     constexpr int kTries = 3;
     constexpr uint32_t kPause = 200;  // milliseconds
@@ -135,9 +159,8 @@ std::u16string CActuatorMethod::ReleaseCurrent() {
     for (int tries = 0; tries <= kTries; ++tries) {
         if (tries > 0) environment.clock.Sleep(kPause);
         const CConnectionScope connection(environment.interfaces.hartAccess, CConnectionScope::Anew);
-        if (!identification.IsExpectedDeviceTypeConnected()) {
+        if (!IsAnswering()) {
             reason = identification.GetErrorText();
-            environment.communication.ForgetDeviceStatus();
             continue;
         }
         if (!actuator_) actuator_ = identification.GetSerialNumber();

@@ -2,6 +2,7 @@
 // language table, every parameter is called by its name.
 #pragma once
 
+#include <functional>
 #include <initializer_list>
 #include <optional>
 
@@ -33,6 +34,10 @@ class CActuatorMethod final : public CHARTMethodBase {
     static constexpr uint8_t Done = 0;
     uint8_t Send(int32_t command);
     void ShowResponse(int32_t command, uint8_t responseCode);
+    // A restart: nobody answers for a while, and the connection may end. Goes on once the same actuator is
+    // back; false: it hasn't come back.
+    uint8_t SendRestart(int32_t command);
+    bool GoOnAfterRestart(std::u16string_view waiting, const std::function<void()>& goOn);
     // The loop current at a level in mA, or at the one that `loopCurrent` holds. From then on an early end
     // lets it follow the valve again. What the actuator has done with a warning is done; the warning is
     // shown.
@@ -60,6 +65,7 @@ class CActuatorMethod final : public CHARTMethodBase {
     std::u16string Run(std::u16string_view, IMethod* parent) override;
     StatusBytes SendCurrentLevel();
     bool IsAtLevel();
+    bool IsAnswering() const;  // one of its type, to the present connection or to a new one
 
     const Body body_;
     std::optional<uint32_t> actuator_;  // whose loop current the run has to do with, by its serial number

@@ -10,12 +10,17 @@ struct OwnWork {
     std::u16string_view progress;
     std::u16string_view stillBusy;
     std::u16string_view success;
+    std::u16string_view waiting = {};  // it restarts, and doesn't answer until it is back
 };
 
 constexpr OwnWork kSelfTest = {41, u"about_to_perform_limited_selftest", u"performing_selftest",
                                u"device_stuck_in_self_test", u"self_test_ok"};
-constexpr OwnWork kMasterReset = {42, u"about_to_perform_device_reset", u"device_reset_in_progress",
-                                  u"device_stuck_in_device_reset", u"device_reset_ok"};
+constexpr OwnWork kMasterReset = {42,
+                                  u"about_to_perform_device_reset",
+                                  u"device_reset_in_progress",
+                                  u"device_stuck_in_device_reset",
+                                  u"device_reset_ok",
+                                  u"device_restarts"};
 
 constexpr int32_t kMaxPolls = 10;
 
@@ -25,17 +30,7 @@ bool IsBusy(const StatusBytes& status) {
     return status[0] == kBusy || status[0] == kUpdateInProgress;
 }
 
-void Perform(CActuatorMethod& method, const OwnWork& work) {
-    method.Acknowledge(u"remove_loop_from_auto");
-    method.AddAbort(Procedures::ReturnToNormal);
-    method.Acknowledge(work.announcement);
-    method.PutMessage(work.progress);
-    const uint8_t response = method.Send(work.command);
-    if (response != CActuatorMethod::Done) {
-        method.ShowResponse(work.command, response);
-        method.GiveUp();
-    }
-
+void AskHowItWent(CActuatorMethod& method, const OwnWork& work) {
     method.GetMasks().SetMoreStatusPollingMask();
     StatusBytes status{};
     std::array<uint8_t, 9> found{};
@@ -60,6 +55,23 @@ void Perform(CActuatorMethod& method, const OwnWork& work) {
     } else {
         method.Acknowledge(work.success);
     }
+}
+
+void Perform(CActuatorMethod& method, const OwnWork& work) {
+    const bool isRestart = !work.waiting.empty();
+    method.Acknowledge(u"remove_loop_from_auto");
+    method.AddAbort(Procedures::ReturnToNormal);
+    method.Acknowledge(work.announcement);
+    method.PutMessage(work.progress);
+    const uint8_t response = isRestart ? method.SendRestart(work.command) : method.Send(work.command);
+    if (response != CActuatorMethod::Done) {
+        method.ShowResponse(work.command, response);
+        method.GiveUp();
+    }
+    if (!isRestart)
+        AskHowItWent(method, work);
+    else if (!method.GoOnAfterRestart(work.waiting, [&] { AskHowItWent(method, work); }))
+        method.Acknowledge(work.stillBusy);
     method.Abort();
 }
 
