@@ -294,8 +294,9 @@ void CDeviceWork::ExecutePostEditAction(MemoryKind memoryKind, int32_t parameter
 void CDeviceWork::OnActuatorKnown(uint32_t serialNumber) {
     const ValueScope scope(*model_.GetParameters());
     actuator_ = serialNumber;
-    for (auto& [id, actuator] : enteredFor_)
-        if (!actuator) actuator = serialNumber;
+    for (auto* const edits : {&enteredFor_, &appliedFor_})
+        for (auto& [id, actuator] : *edits)
+            if (!actuator) actuator = serialNumber;
 }
 
 std::u16string CDeviceWork::EnterOnline(int32_t parameterId, std::u16string_view value) {
@@ -315,8 +316,10 @@ std::u16string CDeviceWork::EnterOnline(int32_t parameterId, std::u16string_view
 void CDeviceWork::DiscardOnlineEdits() {
     const ValueScope scope(*model_.GetParameters());
     OnlineMemory().GetBufferAdministration()->DiscardWorkingCopy();
-    OnlineMemory().GetBufferAdministration()->RestoreEdits({applied_.begin(), applied_.end()},
-                                                           appliedValues_);
+    std::vector<int32_t> applied;
+    for (const auto& [id, actuator] : appliedFor_)
+        applied.push_back(id);
+    OnlineMemory().GetBufferAdministration()->RestoreEdits(applied, appliedValues_);
 }
 
 // Those that the user doesn't see follow from others. They aren't written.
@@ -326,7 +329,7 @@ void CDeviceWork::TakeOnlineEdits() {
     for (const int32_t id : OnlineMemory().GetModifiedParameterIds()) {
         const CPrimitiveParameter* const value = OnlineMemory().GetPrimitiveParameter(id);
         if (value->IsVisible())
-            applied_.insert(id);
+            appliedFor_.insert_or_assign(id, enteredFor_.contains(id) ? enteredFor_.at(id) : actuator_);
         else
             value->GetValueWrapper()->CopyWorkingToMain();
     }
@@ -334,7 +337,7 @@ void CDeviceWork::TakeOnlineEdits() {
 
 void CDeviceWork::LeaveOnlineEdits() {
     const ValueScope scope(*model_.GetParameters());
-    applied_.clear();
+    appliedFor_.clear();
 }
 
 void CDeviceWork::ApplyModifedOnlineParameters() {
@@ -381,15 +384,15 @@ void CDeviceWork::TellRemarks(const CTransferRemarks& remarks, bool areAllWritte
 std::vector<CPrimitiveParameter*> CDeviceWork::GetAppliedEdits() const {
     const ValueScope scope(*model_.GetParameters());
     std::vector<CPrimitiveParameter*> edits;
-    for (const int32_t id : applied_)
+    for (const auto& [id, actuator] : appliedFor_)
         edits.push_back(OnlineMemory().GetPrimitiveParameter(id));
     return edits;
 }
 
 bool CDeviceWork::IsForAnotherActuator(const CPrimitiveParameter& edit) const {
     const ValueScope scope(*model_.GetParameters());
-    const auto entry = enteredFor_.find(edit.GetId());
-    return entry != enteredFor_.end() && entry->second && entry->second != actuator_;
+    const auto entry = appliedFor_.find(edit.GetId());
+    return entry != appliedFor_.end() && entry->second && entry->second != actuator_;
 }
 
 // It is the online value while it is being written. What has been entered since it was applied stays over it.
@@ -406,7 +409,7 @@ bool CDeviceWork::WriteAppliedEdit(CPrimitiveParameter& edit, CTransferRemarks& 
         value.CopyToWorking(appliedValues_);
         value.CopyWorkingToMain();
         value.CopyToWorking(entered);
-        applied_.erase(edit.GetId());
+        appliedFor_.erase(edit.GetId());
     }
     bool isWritten = false;
     ICommunication& communication = *model_.GetCommunicationService();

@@ -9,7 +9,6 @@
 #include <cstdint>
 #include <map>
 #include <optional>
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -104,7 +103,7 @@ class CDeviceWork {
     // In a scope of the values:
     std::optional<uint32_t> actuator_;                       // the serial number of the last one accepted
     std::map<int32_t, std::optional<uint32_t>> enteredFor_;  // parameters and actuators
-    std::set<int32_t> applied_;                              // parameters that wait to be written
+    std::map<int32_t, std::optional<uint32_t>> appliedFor_;  // of those that wait to be written
     CBinaryBuffer appliedValues_;
     std::vector<int32_t> setAside_;  // parameters of the data set
     CBinaryBuffer setAsideValues_;

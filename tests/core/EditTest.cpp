@@ -188,6 +188,33 @@ TEST_F(EditThreads, OnlineEditsAreForOneActuatorOnly) {
     EXPECT_THAT(applyLater(), IsEmpty());
 }
 
+// What is entered while the applied ones are on their way says nothing about them.
+TEST_F(EditThreads, AnAppliedEditStaysForTheActuatorForWhichItWasEntered) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    const auto check = [&] {
+        online.notifications.clear();
+        online.Manage(EditCode::UploadConsistently);
+        EXPECT_TRUE(WaitFor(online, ControlNotification::ConsistencyEnded, u"success"));
+    };
+    Misbehaviour sameType{.command = 0, .data = bench.actuator->Execute(0).data};
+    ++sameType.data->at(11);
+    bench.actuator->Misbehave(sameType);
+    check();
+    online.Enter(Setting::PartialStroke, u"20");
+    bench.actuator->Behave();
+    bench.channel->EndConnections();
+    check();
+    online.Enter(Setting::BreakoutTorque, u"55");
+    bench.actuator->TakeCommands();
+    bench.actuator->Misbehave({.command = 154, .times = 1, .delay = 200});
+    online.Manage(EditCode::Apply);
+    ASSERT_TRUE(WaitFor(online, ControlNotification::WritingStarted));
+    online.Enter(Setting::PartialStroke, u"30");
+    ASSERT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
+    EXPECT_THAT(bench.actuator->TakeCommands(), ElementsAre(154));
+    EXPECT_EQ(Value(online, Setting::PartialStroke), "30");
+}
+
 TEST_F(EditThreads, WhatDoesNotReachTheActuatorStaysAnEdit) {
     ScriptedControl& online = Open(kOnlineFunction);
     const auto apply = [&] {
