@@ -22,12 +22,16 @@ void CParameterInitializer::InitializeRelations() {
     constexpr ParameterId strokeUnit = u"stroke_unit";
     constexpr ParameterId measuredStroke = u"stroke_measured_during_setup";
 
+    constexpr ParameterId breakoutTorque = u"open_breakout_torque_setting_var";
+    constexpr ParameterId noTorqueLimit = u"no_limit_ascii";
+
     const auto at = [this](int32_t id) { return GetMemory().GetPrimitiveParameter(id); };
     for (const int32_t id : rangeValues) {
         at(id)->SetUnitParameter(at(actuatorUnits));
         at(actuatorUnits)->AddDependentParameter(at(id));
     }
     at(measuredStroke)->SetUnitParameter(at(strokeUnit));
+    at(noTorqueLimit)->SetSource(at(breakoutTorque));
 }
 
 void CHARTParameterInitializer::Initialize() {

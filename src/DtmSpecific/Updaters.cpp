@@ -1,5 +1,7 @@
 #include "DtmSpecific/Updaters.h"
 
+#include <utility>
+
 #include "DeviceModel/layout/IMenuBuilder.h"
 #include "DeviceModel/parameters/EnumParameter.h"
 #include "DeviceModel/parameters/IVirtualMemory.h"
@@ -114,7 +116,12 @@ class CUpdater_Open_Breakout_Setting final : public CTorqueLimitUpdater {
   private:
     void Update() {
         RunOnce([this] { Set(NoTorqueLimit, Get(BreakoutTorque) == Unlimited); });
+        const bool isKnown = At(BreakoutTorque).IsValid();
+        if (std::exchange(wasKnown_, isKnown) != isKnown)
+            GetMemory().Notify(ControlNotification::ReceivedFromDevice, NoTorqueLimit);
     }
+
+    bool wasKnown_ = true;
 };
 
 class CUpdater_No_Limit_Checkbox final : public CTorqueLimitUpdater {

@@ -228,7 +228,9 @@ void CEditModel::FindLiveValues(const IXMLDOMDocument2Ptr& viewData) {
             continue;
         }
         refreshing_.push_back(StringToULong(SelectNodeValue(value, u"./@parameterID")));
-        if (!arrived_.contains(refreshing_.back())) awaited.push_back(value);
+        // A setting, also while it has no limit and can't be edited.
+        const bool isBreakoutTorque = SelectNodeValue(value, u"./@openBreakoutSetting") == u"1";
+        if (!arrived_.contains(refreshing_.back()) && !isBreakoutTorque) awaited.push_back(value);
     }
     if (!awaited.empty()) awaited.insert(awaited.end(), computed.begin(), computed.end());
     for (const IXMLDOMNodePtr& value : awaited)

@@ -491,21 +491,23 @@ TEST_F(EditThreads, PrintingAsksOnlyTheActuatorItself) {
 }
 
 TEST_F(EditThreads, PrintingTakesNoDefaultForWhatTheActuatorHas) {
-    const auto tagIs = [](std::string_view tag) {
-        return testing::ContainsRegex("\"HART tag\"[^/]*\"" + std::string(tag) + "\"");
+    const auto valueIs = [](std::string_view label, std::string_view value) {
+        return testing::ContainsRegex("\"" + std::string(label) + "\"[^/]*\"" + std::string(value) + "\"");
     };
     bench.actuator->Misbehave({.isSilent = true});
     bench.channel->GiveUpAfter(1);
     for (const Reaction reaction : {Reaction::Answer, Reaction::Refuse}) {
         bench.channel->React(reaction);
-        EXPECT_THAT(text::ToUtf8(site->Print(kOnlineFunction)), tagIs("Unknown"));
+        EXPECT_THAT(text::ToUtf8(site->Print(kOnlineFunction)),
+                    AllOf(valueIs("HART tag", "Unknown"), valueIs("Full breakout torque", "Unknown")));
         EXPECT_THAT(text::ToUtf8(site->events.back().text), HasSubstr("known before"));
         site->events.clear();
     }
     bench.channel->React(Reaction::Answer);
     bench.actuator->Behave();
     ASSERT_TRUE(site->Upload());
-    EXPECT_THAT(text::ToUtf8(site->Print(kOnlineFunction)), tagIs("V-101"));
+    EXPECT_THAT(text::ToUtf8(site->Print(kOnlineFunction)),
+                AllOf(valueIs("HART tag", "V-101"), valueIs("Full breakout torque", "No")));
     EXPECT_FALSE(site->HasEvent("OnErrorMessage"));
 
     bench.actuator->Misbehave({.command = 161, .responseCode = 16});

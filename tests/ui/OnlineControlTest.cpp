@@ -349,6 +349,43 @@ TEST_F(OnlineControl, AsksAgainAfterATransferForWhatTheActuatorHasntTold) {
     }
 }
 
+TEST_F(OnlineControl, KnowsWhetherATorqueIsLimitedAsFarAsItKnowsTheTorque) {
+    constexpr std::u16string_view kUnknown = u"Value is not available!";
+    const std::u16string_view torque = u"Breakout torque", tickBox = u"Full breakout torque";
+    const ManualClock clock;
+    SetTimerClock(clock);
+    const auto bothAre = [&](bool isKnown) {
+        return WaitUntil([&] {
+            clock.Sleep(100);
+            return (ReadMark(torque) != kUnknown) == isKnown && (ReadMark(tickBox) != kUnknown) == isKnown;
+        });
+    };
+    EXPECT_TRUE(site->CloseControls());
+    bench.actuator->Misbehave({.command = 160, .responseCode = ResponseCode::NotImplemented});
+    Open(kOnlineFunction);
+    ChoosePage(u"Torque");
+    EXPECT_TRUE(bothAre(false));
+    EXPECT_FALSE(IsWindowVisible(FindValue(tickBox)));
+    bench.actuator->Behave();
+    EXPECT_TRUE(bothAre(true));
+    bench.channel->React(ChannelCall::Transaction, Reaction::Fail);
+    EXPECT_TRUE(bothAre(false));
+    bench.channel->React(Reaction::Answer);
+    EXPECT_TRUE(bothAre(true));
+
+    // Like all settings it stays to be read when the connection ends.
+    user.Click(FindValue(tickBox));
+    Settle();
+    user.Click(FindText(u"Apply"));
+    Settle();
+    EXPECT_EQ(Read(torque), u"No limit");
+    bench.channel->EndConnections();
+    Settle();
+    EXPECT_EQ(Read(torque), u"No limit");
+    EXPECT_EQ(Read(u"Closing torque"), u"55");
+    SetTimerClock(SystemClock());
+}
+
 TEST_F(OnlineControl, KnowsWhatTheActuatorHasHoweverOftenItRefusesAChange) {
     ChoosePage(u"Identification");
     Enter(u"Description", u"BYPASS");

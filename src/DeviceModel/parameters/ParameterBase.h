@@ -160,6 +160,10 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     bool ExecutePreEditAction() const;
     static bool ExecutePostEditAction(const CPrimitiveParameter& parameter);
 
+    // Shows in its own way what the other one holds, and is known as far as that is.
+    void SetSource(const CPrimitiveParameter* source) { source_ = source; }
+    const CPrimitiveParameter* GetSource() const { return source_; }
+
     void SetRefreshing(bool refreshing);
     bool IsRefreshing() const { return refreshing_; }  // read again and again while shown online
     void SetValid(bool valid) { valid_ = valid; }
@@ -208,6 +212,7 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     bool visible_ = true;
     std::u16string unitKey_;
     CPrimitiveParameter* unitParameter_ = nullptr;
+    const CPrimitiveParameter* source_ = nullptr;
     bool valid_ = true;
     std::vector<IParameterObserver*> observers_;
     ValueOrigin valueOrigin_ = ValueOrigin::Unknown;

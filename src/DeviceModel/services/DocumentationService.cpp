@@ -60,6 +60,7 @@ std::u16string GetControlProgId(const CFunctionManagerImpl& functions, int32_t i
 // Else there is only an initial value, or in the data set one that the last upload didn't bring. Online the
 // last one that came will do: the frame is told when reading fails.
 bool IsKnown(const CPrimitiveParameter& parameter) {
+    if (parameter.GetSource()) return IsKnown(*parameter.GetSource());
     if (!parameter.GetMemory().IsOnline()) return parameter.IsValid();
     return !parameter.IsCommunicated() || parameter.IsComputed() || parameter.GetTimeStamp() != 0;
 }
