@@ -119,7 +119,7 @@ TEST_F(MethodEngine, MasksDecideWhichStatusEndsAMethodOrRepeatsTheCommand) {
          {},
          {13},
          kAborted,
-         Say(u"device_malfunction")},
+         Say(u"device_malfunction") + "\". That ended the procedure"},
         {"a malfunction that the method ignores",
          {{.deviceStatus = DeviceStatus::Malfunction}},
          &Masks::IgnoreAllDeviceStatus,

@@ -79,8 +79,9 @@ void CHARTBuiltInLibrary::Abort(const Location& here, std::u16string reason) con
 
 void CHARTBuiltInLibrary::CheckDeviceStatus(int32_t reasonsToAbort, const Location& here) const {
     if (reasonsToAbort != 0)
-        Abort(here,
-              CStringUtilities::Trim(DescribeBits(StandardHartParameter::DeviceStatus, reasonsToAbort)));
+        Abort(here, text::Format(GetLanguageText(u"METHOD_ENDED_BY_DEVICE_STATUS"),
+                                 CStringUtilities::Trim(
+                                     DescribeBits(StandardHartParameter::DeviceStatus, reasonsToAbort))));
 }
 
 void CHARTBuiltInLibrary::CheckAbortMasks(const CCommandIdentifier& command,
