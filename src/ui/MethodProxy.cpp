@@ -12,6 +12,8 @@ void CMethodProxy::StartMethod(std::u16string_view name) {
     if (!dtm_.ExecuteMethod(name)) return;
     TakeWindow(Running::Method);
     controller_.ActivateView(0);
+    // The DTM may have a transfer to end first.
+    controller_.GetStatusArea().SetText(controller_.GetTextResource().GetText(u"METHOD_WAITS"));
 }
 
 void CMethodProxy::BeginEditAction() {
@@ -34,6 +36,7 @@ void CMethodProxy::TakeWindow(Running running) {
 // there.
 void CMethodProxy::GiveWindowBack() {
     page_ = nullptr;
+    controller_.GetStatusArea().SetText({});
     controller_.RefreshAllViews();
     controller_.GetNavigationArea().Enable(true);
     controller_.HideActionArea(false);
@@ -57,6 +60,7 @@ void CMethodProxy::ShowPage(const std::u16string& methodPage) {
     const IApplicationView* const view = controller_.GetView(kViewId);
     if (!view) return dtm_.CancelMethod();  // it would wait for ever; its end restores the window
     page_ = page;
+    controller_.GetStatusArea().SetText({});
     SetAnswered(false);
     controller_.SetViewControlData(kViewId, page->xml());
     controller_.ActivateView(kViewId);

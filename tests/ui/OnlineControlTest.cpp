@@ -439,6 +439,19 @@ TEST_F(OnlineControl, TakesNoAnswerToAProcedureForAChange) {
     press(u"Cancel");
 }
 
+TEST_F(OnlineControl, SaysThatAProcedureWaitsForATransfer) {
+    ChoosePage(u"Procedures");
+    bench.actuator->Misbehave({.times = 20, .delay = 50});
+    EXPECT_TRUE(site->Request(&IDtmOnlineParameter::UploadRequest, u"upload"));
+    user.Click(FindText(u"Find actuator"));
+    user.Run();
+    EXPECT_TRUE(IsStatusShown(u"Waiting until the actuator is free"));
+    EXPECT_TRUE(WaitUntil([&] { return FindText(u"OK") != HWND::None; }));
+    EXPECT_FALSE(IsStatusShown(u"Waiting until the actuator is free"));
+    user.Click(FindText(u"Cancel"));
+    Settle();
+}
+
 TEST_F(OnlineControl, TellsOnEveryPageWithLiveValuesHowTheActuatorIs) {
     const ManualClock clock;
     SetTimerClock(clock);
