@@ -280,6 +280,14 @@ TEST_F(Screens, WhatTheLastUploadDidNotBringIsUnknown) {
     }
 }
 
+TEST_F(Screens, WhatTheActuatorRefusesIsStillInTheDataSet) {
+    ASSERT_TRUE(session->Upload());
+    actuator->Misbehave({.command = 155, .responseCode = ResponseCode::WriteProtected});
+    EXPECT_FALSE(session->Download());
+    EXPECT_THAT(ReadPrint(Print(Session::OfflineFunction, false), u"Commands"),
+                Contains("Partial stroke travel: 15 %"));
+}
+
 TEST_F(Screens, AnOnlinePrintoutReadsTheActuatorFirstAndDoesWithoutWhenThatFails) {
     EXPECT_THAT(ReadPrint(Print(Session::OnlineFunction, true), u"Torque"), Contains("Opening torque: 70 %"));
     EXPECT_THAT(actuator->TakeCommands(), UnorderedElementsAre(0, 3, 7, 12, 13, 20, 159, 160, 161));

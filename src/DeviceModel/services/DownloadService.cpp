@@ -3,6 +3,7 @@
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/ParameterBase.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/Location.h"
 
@@ -40,8 +41,20 @@ bool CDownloadService::TransferParameter(int32_t parameterId) {
     return isWritten;
 }
 
-// Nothing is taken back. But whoever goes on with the actuator has to know what it lacks.
+void CDownloadService::Begin() {
+    written_.clear();
+    known_ = GetValues(*environment_.parameters.GetMemory(MemoryKind::Offline));
+    std::erase_if(known_, [](const CPrimitiveParameter* value) { return !value->IsValid(); });
+}
+
+// Nothing is taken back: also what the actuator refuses stays in the data set. But whoever goes on with the
+// actuator has to know what it lacks.
 void CDownloadService::Undo(bool) {
+    {
+        const ValueScope scope(environment_.parameters);
+        for (CPrimitiveParameter* const value : known_)
+            value->SetValid(true);
+    }
     const IVirtualMemory& dataSet = *environment_.parameters.GetMemory(MemoryKind::Offline);
     std::vector<CPrimitiveParameter*> missing;
     for (const int32_t id : GetItems()) {

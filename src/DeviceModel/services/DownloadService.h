@@ -14,11 +14,12 @@ class CDownloadService : public CTransferService, public IDownloadService {
     bool PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) override;
 
   private:
-    void Begin() override { written_.clear(); }
+    void Begin() override;
     bool TransferParameter(int32_t parameterId) override;
     void Undo(bool aborted) override;
 
-    std::set<int32_t> written_;  // in the running pass
+    std::set<int32_t> written_;                // in the running pass
+    std::vector<CPrimitiveParameter*> known_;  // values of the data set, before it
 };
 
 class CHARTDownloadService : public CDownloadService {
