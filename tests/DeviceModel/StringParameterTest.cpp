@@ -52,6 +52,7 @@ TEST_F(StringParameterTest, RefusedEntriesSayWhyAndChangeNothing) {
         {DataType::PackedAscii, u"\u0131", packed},  // its capital is an I
         {DataType::Ascii, u"123456789", tooLong(8)},
         {DataType::Ascii, u"\u20AC", GetLanguageText(u"EDMERROR_INVALID_ASCII_STRING")},
+        {DataType::Ascii, u"\u00FF", GetLanguageText(u"EDMERROR_INVALID_ASCII_STRING")},
         {DataType::BitString, u"0101010", tooLong(8)},
         {DataType::BitString, u"01010102", GetLanguageText(u"EDMERROR_INVALID_BIT_STRING_FORMAT")},
         {DataType::OctetString, u"0011", tooLong(8)},

@@ -24,6 +24,9 @@ TEST_F(OnlineControl, ShowsTheActuatorsValuesAndWritesWhatIsApplied) {
 
     ChoosePage(u"Torque");
     EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
+    Enter(u"Closing torque", u"055");
+    EXPECT_NE(ReadMark(u"Closing torque"), u"This value is modified!") << "it is the same";
+    EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
     Enter(u"Closing torque", u"65");
     EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is modified!");
     EXPECT_TRUE(IsWindowEnabled(FindText(u"Apply")));

@@ -77,7 +77,7 @@ constexpr TextKind kAscii = {
     .normalize = Unchanged,
     .charactersPerUnit = 1,
     .mayBeShorter = true,
-    .accepts = [](char16_t character) { return character <= 0xFF; },
+    .accepts = [](char16_t character) { return character < 0xFF; },  // that one is read as nothing
     .refusedCharacterKey = u"EDMERROR_INVALID_ASCII_STRING",
     .refusedDefault = nullptr,
     .decode =

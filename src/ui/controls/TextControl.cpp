@@ -71,6 +71,7 @@ void CFdtTextControl::ApplyValue(const IXMLDOMNodePtr& element) {
     const bool hasFocus = GetFocus() == HWND(value_);
     const bool isBeingTyped = hasFocus && IsUnsent() && IsEditable() && !isCommittingByEnter_;
     const bool stays = isBeingTyped || IsKept();
+    if (known_ != text) isTaken_ = false;
     known_ = text;
     isBehind_ = stays && IsUnsent();
     if (!isBehind_) ShowKnown();
@@ -87,7 +88,11 @@ void CFdtTextControl::CommitInput() {
     const auto edit = As<Edit>(value_);
     if (!edit->IsModified()) return;
     edit->SetModified(false);
-    if (const auto value = ParseInput(edit->GetText())) Commit<CTextDataSetEvent>(*value, !FindInputError());
+    const auto value = ParseInput(edit->GetText());
+    if (!value) return;
+    Commit<CTextDataSetEvent>(*value, !FindInputError());
+    isTaken_ = !IsKept();
+    UpdateState();
 }
 
 // The first keys of an entry may have been a valid one: nobody wants 65 who has typed 650.
@@ -109,7 +114,7 @@ bool CFdtTextControl::HandleMessage(uint32_t message, WPARAM wParam, LPARAM, LRE
         if (isBehind_ && !IsKept()) ShowKnown();
     }
     if (message == OCM_COMMAND && HIWORD(wParam) == EN_CHANGE && !IsBlocked()) {
-        isBehind_ = false;
+        isBehind_ = isTaken_ = false;
         UpdateState();
         if (!FindInputError()) CommitInput();
         if (IsKept()) TakeBackEdit();

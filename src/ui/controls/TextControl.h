@@ -11,7 +11,7 @@ class CFdtTextControl : public CFdtControlBase {
   public:
     CFdtTextControl(const LayoutElement& element, CGenericApplicationView& view);
 
-    bool IsModified() const override { return CFdtControlBase::IsModified() || IsUnsent(); }
+    bool IsModified() const override { return CFdtControlBase::IsModified() || (IsUnsent() && !isTaken_); }
     void UpdateEnabledState() override;
 
   protected:
@@ -37,6 +37,7 @@ class CFdtTextControl : public CFdtControlBase {
     std::unique_ptr<IValidator> validator_;
     std::optional<std::u16string> known_;     // the DTM's value, as it is shown
     std::optional<std::u16string> unedited_;  // the one that it had before the user changed it
+    bool isTaken_ = false;                    // the DTM has the text, and writes it another way: 055 is 55
     bool isBehind_ = false;  // the DTM's value has come since the last key, and isn't shown yet
     bool isCommittingByEnter_ = false;
 };
