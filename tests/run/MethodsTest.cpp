@@ -370,6 +370,20 @@ TEST_F(Methods, WhatCannotBeReleasedIsToldByThePageOrWithoutAControlByTheFrame) 
     }
 }
 
+TEST_F(Methods, SendNoLoopBackToAutomaticWhoseCurrentIsFixed) {
+    std::string heard;
+    const auto listen = [&](const MethodPage& page) {
+        heard = text::ToUtf8(page.text);
+        return page.Interpret(u"");
+    };
+    actuator->Execute(40, {0x41, 0x20, 0, 0});  // 10 mA, left over from an earlier test
+    MethodSession::Run(Operations(), u"device_self_test", listen);
+    EXPECT_EQ(heard, Say(u"release_before_auto"));
+    Run(u"leave_fixed_current_mode", listen);
+    Run(u"device_self_test", listen);
+    EXPECT_EQ(heard, Say(u"loop_may_be_returned_to_auto"));
+}
+
 TEST_F(Methods, ClaimNothingAboutAnActuatorThatDoesntAnswer) {
     const auto& deviceStatus =
         *session->GetMemory(MemoryKind::Online).GetPrimitiveParameter(StandardHartParameter::DeviceStatus);

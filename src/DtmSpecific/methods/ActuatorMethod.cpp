@@ -7,6 +7,7 @@
 #include "DeviceModel/methods/MethodExceptions.h"
 #include "DeviceModel/methods/MethodStore.h"
 #include "DeviceModel/parameters/NumericValueWrapper.h"
+#include "DeviceModel/parameters/StandardHartParameters.h"
 #include "DeviceModel/parameters/ValueScope.h"
 #include "DeviceModel/services/ITransferService.h"
 #include "DtmSpecific/methods/Procedures.h"
@@ -23,7 +24,7 @@ constexpr auto Refused = CBuiltInLibraryBase::Entry::Refused;
 constexpr int32_t ReadLoopCurrent = 2;
 constexpr int32_t FixLoopCurrent = 40;  // at 0 mA it follows the valve again
 
-bool HasFixedCurrent(uint8_t deviceStatus) {
+bool TellsFixedCurrent(uint8_t deviceStatus) {
     constexpr uint8_t kLoopCurrentFixed = 0x08;
     return (deviceStatus & kLoopCurrentFixed) != 0;
 }
@@ -121,7 +122,7 @@ uint8_t CActuatorMethod::FixEnteredCurrent() {
     const uint8_t response = status[0];
     if (response == Done) return Done;
     const bool hasFixedCurrent =
-        !GetLibrary().IsRefusal(FixLoopCurrent, response) && HasFixedCurrent(status[2]);
+        !GetLibrary().IsRefusal(FixLoopCurrent, response) && TellsFixedCurrent(status[2]);
     if (hasFixedCurrent && IsAtLevel()) {
         ShowResponse(FixLoopCurrent, response);
         return Done;
@@ -140,6 +141,13 @@ bool CActuatorMethod::IsAtLevel() {
     const ValueScope scope(GetValues());
     const auto valueOf = [&](Parameter parameter) { return At(parameter).GetValueWrapper()->GetFloat(); };
     return std::abs(valueOf(LoopCurrent) - valueOf(FixedCurrentLevel)) < kTolerance;
+}
+
+bool CActuatorMethod::HasFixedCurrent() const {
+    const ValueScope scope(GetValues());
+    const CPrimitiveParameter& status =
+        *GetWorkingMemory().GetPrimitiveParameter(StandardHartParameter::DeviceStatus);
+    return status.IsValid() && TellsFixedCurrent(static_cast<uint8_t>(status.GetValueWrapper()->GetUInt()));
 }
 
 bool CActuatorMethod::IsAnswering() const {
@@ -167,10 +175,10 @@ std::u16string CActuatorMethod::ReleaseCurrent() {
         if (*actuator_ != identification.GetSerialNumber())
             return GetLanguageText(u"another_actuator_answers");
         // Its answers can't be used, but it may have done it.
-        if (tries == kTries) return HasFixedCurrent(identification.GetDeviceStatus()) ? reason : u"";
+        if (tries == kTries) return TellsFixedCurrent(identification.GetDeviceStatus()) ? reason : u"";
         try {
             const StatusBytes status = SendCurrentLevel();
-            if (status[0] == Done || !HasFixedCurrent(status[2])) return {};
+            if (status[0] == Done || !TellsFixedCurrent(status[2])) return {};
             return GetLibrary().DescribeResponse(FixLoopCurrent, status[0]);
         } catch (const CBuiltInAbortException&) {
             reason = GetLanguageText(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC");

@@ -75,8 +75,9 @@ void Procedures::leave_fixed_current_mode(CActuatorMethod& method) {
     method.Acknowledge(u"loop_may_be_returned_to_auto");
 }
 
+// Its own run has fixed no loop current. An earlier one may have, which was interrupted, or somebody else.
 void Procedures::return_to_normal(CActuatorMethod& method) {
-    method.Acknowledge(u"loop_may_be_returned_to_auto");
+    method.Acknowledge(method.HasFixedCurrent() ? u"release_before_auto" : u"loop_may_be_returned_to_auto");
 }
 
 void Procedures::warning_message(CActuatorMethod& method) {
