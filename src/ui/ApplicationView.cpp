@@ -57,8 +57,11 @@ void CGenericApplicationView::Arrange() {
 // The highest state may stay the same, as while a value is missing, and yet there is an edit more to apply.
 void CGenericApplicationView::OnControlStateChanged() {
     state_ = ControlState::Normal;
-    for (const IFdtControl* const control : order_)
-        state_ = std::max(state_, control->GetState());
+    for (IFdtControl* const control : order_) {
+        const bool isEntry = control->IsModified() || control->IsInvalid();
+        if (isEntry || control->GetState() != ControlState::SemanticError)
+            state_ = std::max(state_, control->GetState());
+    }
     if (!isRetired_) controller_.RefreshViewState();
 }
 

@@ -275,7 +275,7 @@ TEST_F(Controls, MarkHowAValueStands) {
         {"refreshing='1'", ControlState::Refreshing, u"This value is read from device periodically!"},
         {"refreshing='1' modified='1'", ControlState::Modified, u"This value is modified!"},
         {"modified='1' semanticError='Odd'", ControlState::SemanticError, u"Odd"},
-        {"semanticError=''", ControlState::SemanticError, u""},
+        {"semanticError='Odd'", ControlState::Normal, u"Odd"},  // the device's own value
         {"modified='1' available='0'", ControlState::Modified, u"This value is modified!"},
         {"semanticError='Odd' available='0'", ControlState::NotAvailable, u"Value is not available!"},
         {"modified='1' semanticError='Odd' available='0'", ControlState::SemanticError, u"Odd"},

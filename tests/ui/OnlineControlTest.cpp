@@ -73,6 +73,28 @@ TEST_F(OnlineControl, AppliesNothingOfAnEntryThatIsntValid) {
     EXPECT_EQ(Read(u"Opening torque"), u"71");
 }
 
+TEST_F(OnlineControl, HoldsNobodyUpForAValueOfTheActuatorsOwn) {
+    wire::Bytes settings = bench.actuator->Execute(160).data;
+    settings.at(32) = 20;  // less than anybody may enter
+    bench.actuator->Misbehave({.command = 160, .data = settings});
+    ChoosePage(u"Torque");
+    EXPECT_TRUE(WaitUntil([&] { return Read(u"Closing torque") == u"20"; }));
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"Numeric value must be within 40 and 100");
+    EXPECT_FALSE(IsStatusShown(u"Invalid modified"));
+    ChoosePage(u"Alarms");
+    EXPECT_FALSE(site->HasEvent("UserDialog"));
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"30");
+    EXPECT_TRUE(IsStatusShown(u"Invalid modified"));
+    Enter(u"Closing torque", u"20");
+    Enter(u"Opening torque", u"71");
+    EXPECT_TRUE(IsWindowEnabled(FindText(u"Apply")));
+    bench.actuator->Behave();
+    user.Click(FindText(u"Apply"));
+    Settle();
+    EXPECT_EQ(bench.actuator->Execute(160).data.at(30), 71);
+}
+
 TEST_F(OnlineControl, JudgesEachEntryAlthoughAnotherValueIsMissing) {
     EXPECT_TRUE(site->CloseControls());
     bench.actuator->Misbehave({.command = 161, .responseCode = ResponseCode::NotImplemented});

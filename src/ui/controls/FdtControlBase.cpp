@@ -115,9 +115,10 @@ bool CFdtControlBase::IsEditable() const {
     return IsSetting() && IsKnown() && GetController().IsEditable();
 }
 
-// What the user has entered stays wrong while nobody may edit, as without a connection.
+// What the user has entered stays wrong while nobody may edit, as without a connection. A value of the
+// device's own that nobody could enter is marked, but holds up nobody.
 bool CFdtControlBase::IsInvalid() {
-    return (IsEditable() && state_ == ControlState::SemanticError) || IsKept();
+    return (IsEditable() && state_ == ControlState::SemanticError && IsModified()) || IsKept();
 }
 
 void CFdtControlBase::SetControlData(const IXMLDOMNodePtr& element) {
@@ -188,7 +189,10 @@ void CFdtControlBase::UpdateState() {
     } else if (isRefreshing_) {
         state = ControlState::Refreshing;
     }
-    const bool isChanged = std::exchange(state_, state) != state;
+    const bool isEntry = IsModified() || IsKept();
+    const bool isChanged = state_ != state || wasEntry_ != isEntry;
+    state_ = state;
+    wasEntry_ = isEntry;
     As<Static>(stateIcon_)->SetImage(GetResourceIcon(kStateIcons[static_cast<size_t>(state)]));
     if (state != ControlState::SemanticError && hasIconTooltips_) tip = GetStateText();
     As<Static>(stateIcon_)->SetTip(tip);

@@ -148,6 +148,7 @@ class CFdtControlBase : public IFdtControl {
     std::optional<std::u16string> semanticError_;    // of the DTM
     std::optional<std::u16string> refusal_;          // of what was entered last
     ControlState state_ = ControlState::Normal;
+    bool wasEntry_ = false;
 
   protected:
     ValueWindow value_{*this};
