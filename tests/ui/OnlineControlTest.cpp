@@ -421,6 +421,17 @@ TEST_F(OnlineControl, KnowsWhatTheActuatorHasHoweverOftenItRefusesAChange) {
         EXPECT_EQ(Read(u"HART tag"), u"V-101") << "it goes along with the description";
         EXPECT_EQ(ReadMark(u"Description"), u"This value is modified!");
     }
+
+    // The DTM knows the address without asking.
+    bench.actuator->Misbehave({.command = 6, .responseCode = ResponseCode::InvalidSelection});
+    user.Pick(FindValue(u"Polling address"), 5);
+    Settle();
+    user.Click(FindText(u"Apply"));
+    Settle();
+    EXPECT_EQ(ReadMark(u"Polling address"), u"This value is modified!");
+    user.Pick(FindValue(u"Polling address"), 0);
+    Settle();
+    EXPECT_EQ(ReadMark(u"Polling address"), u"");
 }
 
 TEST_F(OnlineControl, TakesTheSameChoiceAgainForAnotherActuator) {
