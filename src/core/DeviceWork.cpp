@@ -113,8 +113,8 @@ void CDeviceWork::TellDownloadFailed(std::u16string_view invokeId, bool wasTaken
 }
 
 void CDeviceWork::OnTransferred(const Transfer& transfer) {
-    AlignOnlineMemory(&transfer == &Transfer::upload);
     OnActuatorKnown(model_.GetIdentificationService()->GetSerialNumber());
+    AlignOnlineMemory(&transfer == &Transfer::upload);
     ForgetRefusal();
 }
 
@@ -293,10 +293,20 @@ void CDeviceWork::ExecutePostEditAction(MemoryKind memoryKind, int32_t parameter
 
 void CDeviceWork::OnActuatorKnown(uint32_t serialNumber) {
     const ValueScope scope(*model_.GetParameters());
+    if (actuator_ && actuator_ != serialNumber) ForgetFormerActuator();
     actuator_ = serialNumber;
     for (auto* const edits : {&enteredFor_, &appliedFor_})
         for (auto& [id, actuator] : *edits)
             if (!actuator) actuator = serialNumber;
+}
+
+// What it has told says nothing about the one that is there now.
+void CDeviceWork::ForgetFormerActuator() {
+    for (CPrimitiveParameter* const value : GetValues(OnlineMemory())) {
+        if (!value->IsCommunicated()) continue;
+        value->SetTimeStamp(0);
+        value->SetValid(false);
+    }
 }
 
 std::u16string CDeviceWork::EnterOnline(int32_t parameterId, std::u16string_view value) {

@@ -85,6 +85,7 @@ class CDeviceWork {
     template <class Action>
     void ExecuteEditAction(const Action& action, std::u16string_view disconnectedKey);
     void OnActuatorKnown(uint32_t serialNumber);
+    void ForgetFormerActuator();
     std::vector<CPrimitiveParameter*> GetAppliedEdits() const;
     bool IsForAnotherActuator(const CPrimitiveParameter& edit) const;
     void WriteAppliedEdits();

@@ -516,6 +516,13 @@ TEST_F(EditThreads, PrintingTakesNoDefaultForWhatTheActuatorHas) {
         site->Print(kOnlineFunction);
         EXPECT_TRUE(site->HasEvent("OnErrorMessage")) << printout;
     }
+
+    Misbehaviour anotherActuator{.command = 0, .data = bench.actuator->Execute(0).data};
+    ++anotherActuator.data->at(11);
+    bench.actuator->Misbehave(anotherActuator);
+    bench.actuator->Misbehave({.command = 13, .responseCode = 16});
+    bench.channel->EndConnections();
+    EXPECT_THAT(text::ToUtf8(site->Print(kOnlineFunction)), valueIs("HART tag", "Unknown"));
 }
 
 TEST_F(EditThreads, TheDtmIsCalledAsItsActuatorIs) {
