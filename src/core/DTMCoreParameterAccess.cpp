@@ -171,7 +171,7 @@ void CDTMCore::CancelConsistencyUpload() {
 bool CDTMCore::QueueConsistencyUpload() {
     ResetReadOptimizer();
     return queue_.PushFront(
-        MakeOnlineRequest([this] { work_.PrepareOnlineAccess(); }, CommandRequest::Kind::Other, u""));
+        MakeOnlineRequest([this] { work_.ReadAllOnline(); }, CommandRequest::Kind::Other, u""));
 }
 
 CPrimitiveParameter* CDTMCore::FindOnlineValue(int32_t parameterId) {

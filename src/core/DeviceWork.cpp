@@ -226,8 +226,14 @@ void CDeviceWork::PrepareOnlineAccess() {
     if (!HasAcceptedDevice() && identity_ == Identity::Unknown) CheckDeviceIdentity();
     if (IUIService* const service = model_.GetUIService()) service->SetDescriptionOption(300);
     IOnlineConsistencyService* const service = model_.GetOnlineConsistencyService();
-    if (service && IsAccepted() && !service->IsConsistent() && !service->CreateConsistentOnlineDataSet())
-        identity_ = Identity::Unknown;
+    if (!service || !IsAccepted() || service->IsConsistent() || incompleteConnection_ == acceptedConnection_)
+        return;
+    if (!service->CreateConsistentOnlineDataSet()) incompleteConnection_ = acceptedConnection_.load();
+}
+
+void CDeviceWork::ReadAllOnline() {
+    incompleteConnection_ = 0;
+    PrepareOnlineAccess();
 }
 
 void CDeviceWork::CloseConnection() {
@@ -242,7 +248,7 @@ void CDeviceWork::CloseConnection() {
 template <class Work>
 void CDeviceWork::DoOnline(const Location& caller, const Work& work) {
     PrepareOnlineAccess();
-    if (!IsAccepted() || !model_.GetCommunicationService()) return;
+    if (!HasAcceptedDevice() || !model_.GetCommunicationService()) return;
     const CConnectionScope device(&access_, acceptedConnection_);
     // Whoever has to know why it didn't work was told by the communication.
     static_cast<void>(HoldErrors(caller, [&] { work(*model_.GetCommunicationService()); }));

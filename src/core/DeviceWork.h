@@ -44,7 +44,7 @@ class CDeviceWork {
     bool WereEditsReplaced();  // and nobody has asked since
 
     // For the online user interface; without communication they do nothing.
-    void PrepareOnlineAccess();
+    void ReadAllOnline();
     void ReadParameter(int32_t id);
     void WriteParameter(int32_t id);
     void ExecuteCommand(std::u16string_view command);  // a CommandIdentifier document
@@ -78,6 +78,7 @@ class CDeviceWork {
     void AlignOnlineMemory(bool isWholeDataSet);
     void ForgetRefusal();
     bool CheckDeviceIdentity();
+    void PrepareOnlineAccess();
     bool IsAccepted() const { return identity_ == Identity::Accepted; }
     bool HasAcceptedDevice();  // still
     template <class Work>
@@ -100,6 +101,8 @@ class CDeviceWork {
     const CRequestQueue& queue_;
     std::atomic<Identity> identity_ = Identity::Unknown;
     std::atomic<uint32_t> acceptedConnection_ = 0;
+    // Reading all online values failed on it. Until somebody asks for them all again, each is read by itself.
+    uint32_t incompleteConnection_ = 0;
 
     // In a scope of the values:
     std::optional<uint32_t> actuator_;                       // the serial number of the last one accepted

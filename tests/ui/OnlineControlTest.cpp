@@ -318,7 +318,8 @@ TEST_F(OnlineControl, TellsOnceThatValuesAreMissing) {
     bench.channel->EndConnections();
     bench.actuator->Misbehave({.command = 160, .losesHalfByte = true});
     Open(kOnlineFunction);
-    ChoosePage(u"Torque");
+    for (const std::u16string_view page : {u"Alarms", u"Identification", u"Torque"})
+        ChoosePage(page);
     EXPECT_EQ(ReadMark(u"Closing torque"), u"Value is not available!");
     EXPECT_EQ(std::ranges::count(site->events, "UserDialog", &DtmEvent::name), 1);
 }
