@@ -9,6 +9,7 @@
 namespace {
 
 constexpr int32_t kLineHeight = 30;
+constexpr int32_t kStateWidth = 220;  // also in a narrow window
 constexpr size_t kMostReports = 100;
 constexpr ptrdiff_t kMostAtOnce = 4;  // that one failure leads to
 
@@ -31,9 +32,9 @@ void StatusArea::Open(HWND parent, std::function<void()> onCancel) {
 void StatusArea::PlaceWindows() {
     const int32_t width = GetClientRect(*this).width;
     MoveWindow(line_, {0, 0, width, 1});
-    MoveWindow(state_, {8, 2, width - 560, kLineHeight - 4});
-    MoveWindow(title_, {width - 550, 2, 250, kLineHeight - 4});
-    MoveWindow(progress_, {width - 290, 10, 190, 10});
+    MoveWindow(state_, {8, 2, kStateWidth, kLineHeight - 4});
+    MoveWindow(title_, {kStateWidth + 16, 2, width - kStateWidth - 226, kLineHeight - 4});
+    MoveWindow(progress_, {width - 200, 10, 100, 10});
     MoveWindow(cancel_, {width - 90, 2, 82, kLineHeight - 4});
     MoveWindow(reports_, {0, kLineHeight, width, kHeight - kLineHeight});
 }
