@@ -212,7 +212,7 @@ void CEditModel::RefreshActiveView(bool reads) {
         methods_.BeginEditAction();
     RequestMissingValues(viewData);
     if (reads) RequestLiveValues();
-    if (!refreshing_.empty()) SetTimer(timers_, kCyclicRefresh, cyclicInterval_);
+    if (!refreshing_.empty() || !requested_.empty()) SetTimer(timers_, kCyclicRefresh, cyclicInterval_);
 }
 
 // Marks those that haven't come since the page was opened. What nobody reads is computed from the others, so
@@ -248,7 +248,7 @@ void CEditModel::RequestLiveValues() {
         dtm_.RequestRead(id);
 }
 
-// Each is asked for once, until it has come or the requests are cancelled.
+// Each is asked for once, until the next cycle.
 void CEditModel::RequestMissingValues(const IXMLDOMDocument2Ptr& viewData) {
     if (!isOnline_) return;
     const IXMLDOMNodeListPtr missing = viewData->selectNodes(u"//*[@available='0']/@parameterID");
@@ -276,7 +276,9 @@ void CEditModel::OnTimer(uint32_t id) {
         KillTimer(timers_, kClearStatusText);
         controller_.GetStatusArea().SetText({});
     }
-    if (id == kCyclicRefresh) RequestLiveValues();
+    if (id != kCyclicRefresh || !isOnline_ || !checks_.IsIdle()) return;
+    if (!std::exchange(requested_, {}).empty()) RefreshActiveView();
+    RequestLiveValues();
 }
 
 void CEditModel::OnMessage(uint32_t message, WPARAM wParam) {

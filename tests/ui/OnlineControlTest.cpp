@@ -324,6 +324,14 @@ TEST_F(OnlineControl, TellsOnceThatValuesAreMissing) {
     EXPECT_EQ(std::ranges::count(site->events, "UserDialog", &DtmEvent::name), 1);
 }
 
+TEST_F(OnlineControl, AsksAgainForWhatWasLostOnTheLine) {
+    EXPECT_TRUE(site->CloseControls());
+    bench.actuator->Misbehave({.command = 13, .times = 2, .losesHalfByte = true});
+    Open(kOnlineFunction);
+    ChoosePage(u"Identification");
+    EXPECT_TRUE(WaitUntil([&] { return Read(u"HART tag") == u"V-101"; }));
+}
+
 TEST_F(OnlineControl, LosesNoKeyWhileTheValveMoves) {
     int32_t questions = 0;
     site->onUserDialog = [&](std::u16string_view) {
