@@ -86,8 +86,6 @@ class CTorqueLimitUpdater : public CUpdater {
     using CUpdater::CUpdater;
 
   protected:
-    static constexpr uint8_t Unlimited = 101;
-
     template <class Body>
     void RunOnce(Body&& body) {
         if (isRunning_) return;
@@ -115,7 +113,7 @@ class CUpdater_Open_Breakout_Setting final : public CTorqueLimitUpdater {
 
   private:
     void Update() {
-        RunOnce([this] { Set(NoTorqueLimit, Get(BreakoutTorque) == Unlimited); });
+        RunOnce([this] { Set(NoTorqueLimit, At<CUInt8Parameter>(BreakoutTorque).HasNoLimit()); });
         const bool isKnown = At(BreakoutTorque).IsValid();
         if (std::exchange(wasKnown_, isKnown) != isKnown)
             GetMemory().Notify(ControlNotification::ReceivedFromDevice, NoTorqueLimit);
@@ -136,13 +134,13 @@ class CUpdater_No_Limit_Checkbox final : public CTorqueLimitUpdater {
             auto& torque = At<CUInt8Parameter>(BreakoutTorque);
             if (Get(NoTorqueLimit) != 0) {
                 torque.SetHandling(Handling::Read);
-                Set(BreakoutTorque, Unlimited);
+                Set(BreakoutTorque, CUInt8Parameter::kNoLimit);
                 return;
             }
             torque.SetHandling(Handling::ReadWrite);
             // All updaters run again whenever a data set was loaded or restored. Only a box that was really
             // just cleared leaves the torque without a value of its own.
-            if (!restore || torque.GetValue() != Unlimited) return;
+            if (!restore || !torque.HasNoLimit()) return;
             if (const uint8_t last = torque.GetRestoreValue())
                 Set(BreakoutTorque, last);
             else

@@ -20,6 +20,7 @@ using testing::ContainsRegex;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::IsSupersetOf;
 using testing::Not;
 using testing::SizeIs;
 using testing::StartsWith;
@@ -262,6 +263,13 @@ TEST_F(Screens, APrintoutHasNothingThatIsNotApplied) {
         EXPECT_EQ(Print(function, true), document);
         EXPECT_EQ(torque.GetDisplayValue(), u"101");
     }
+}
+
+TEST_F(Screens, APrintoutSaysThatATorqueHasNoLimit) {
+    actuator->Execute(154, {101});
+    ASSERT_TRUE(session->Upload());
+    EXPECT_THAT(ReadPrint(Print(Session::OfflineFunction, false), u"Torque"),
+                IsSupersetOf({"Breakout torque: No limit", "Full breakout torque: No limit"}));
 }
 
 // It may have been another actuator that sent it before.

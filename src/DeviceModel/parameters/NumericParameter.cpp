@@ -204,8 +204,7 @@ void CUInt8Parameter::OnEditDiscarded() {
 }
 
 void CUInt8Parameter::SaveRestoreValue(uint8_t value) {
-    constexpr uint8_t kOpenBreakout = 101;
-    if (value != kOpenBreakout) restoreValue_ = value;
+    if (value != kNoLimit) restoreValue_ = value;
 }
 
 CUInt16Parameter& CUInt16Parameter::SetValue(uint16_t value) {

@@ -106,7 +106,9 @@ class CUInt8Parameter : public TNumericParameter<CUInt8ValueWrapper> {
     uint8_t GetValue() const { return GetValueWrapper()->GetUChar(); }
     void OnEditDiscarded() override;
 
-    // The value to go back to after an open breakout; 101 stands for the breakout itself and is never kept.
+    static constexpr uint8_t kNoLimit = 101;  // of the breakout torque
+    bool HasNoLimit() const { return IsOpenBreakoutSetting() && GetValue() == kNoLimit; }
+    // The torque to go back to when it gets a limit again.
     void SaveRestoreValue(uint8_t value);
     uint8_t GetRestoreValue() const { return restoreValue_; }
 

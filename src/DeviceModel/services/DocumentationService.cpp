@@ -65,10 +65,16 @@ bool IsKnown(const CPrimitiveParameter& parameter) {
     return !parameter.IsCommunicated() || parameter.IsComputed() || parameter.GetTimeStamp() != 0;
 }
 
+bool HasNoLimit(const CPrimitiveParameter& parameter) {
+    const auto* const torque = dynamic_cast<const CUInt8Parameter*>(&parameter);
+    return torque && torque->HasNoLimit();
+}
+
 std::u16string GetPrintedValue(const CPrimitiveParameter& parameter) {
     if (parameter.IsConfidential()) return u"***";
     if (parameter.GetValueWrapper()->IsMissing()) return {};  // from an older data set
     if (!IsKnown(parameter)) return GetLanguageText(u"UNKNOWN_VALUE");
+    if (HasNoLimit(parameter)) return GetLanguageText(u"No_Limit_Checkbox_1_BitEnumDescr");
     if (const auto* choice = dynamic_cast<const CEnumParameter*>(&parameter))
         return GetLanguageText(choice->GetSelectedDescription());
     const auto* const bits = dynamic_cast<const CBitEnumParameter*>(&parameter);
@@ -368,7 +374,7 @@ void CDocumentationService::PrintParameter(int32_t parameterId, const IVirtualMe
     const CBaseException error = HoldErrors(u"CDocumentationService::InsertDocumentVariable", [&] {
         document.AddDocumentVariable(GetLanguageText(parameter->GetLabel()), GetPrintedValue(*parameter),
                                      StatusFlag::None);
-        if (IsKnown(*parameter)) document.AddUnit(parameter->GetUnit());
+        if (IsKnown(*parameter) && !HasNoLimit(*parameter)) document.AddUnit(parameter->GetUnit());
         const DataFamily family = FamilyOf(parameter->GetDataType());
         if (family != DataFamily::Integer && family != DataFamily::Float) return;
         const auto* const number = static_cast<const CNumericParameter*>(parameter);

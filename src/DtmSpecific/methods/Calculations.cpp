@@ -1,4 +1,5 @@
 // Values that follow from others. They change the memory only; nothing is sent, and no page is shown.
+#include "DeviceModel/parameters/NumericParameter.h"
 #include "DeviceModel/parameters/NumericValueWrapper.h"
 #include "DeviceModel/parameters/ValueScope.h"
 #include "DtmSpecific/methods/ActuatorMethod.h"
@@ -52,9 +53,9 @@ void Procedures::force_digit_bit(CActuatorMethod& method) {
 }
 
 void Procedures::no_limit(CActuatorMethod& method) {
-    constexpr uint32_t kUnlimited = 101;
     const ValueScope scope(method.GetValues());
-    const bool isUnlimited = Get(method, u"open_breakout_torque_setting_var") == kUnlimited;
+    const bool isUnlimited =
+        Get(method, u"open_breakout_torque_setting_var") == uint32_t{CUInt8Parameter::kNoLimit};
     std::u16string unused;
     method.At(u"no_limit_ascii")
         .SetFromEngineeringValue(GetLanguageText(isUnlimited ? u"no_limit_1" : u"no_limit_2"), unused);
