@@ -59,10 +59,11 @@ void CEditModel::Start() {
     const IXMLDOMDocument2Ptr info = LoadXmlDocument(dtm_.GetDtmInfo());
     const std::u16string state = info ? SelectNodeValue(info, u"//@state") : u"";
     const bool isConnected = state == u"CommunicationSet" || state == u"GoingOnline" || state == u"Online";
-    const bool isUnchecked = AreChecksNeeded() && isConnected;  // a refused actuator is checked anew then
-    OnStateChanged(state);                                      // the DTM begins
+    // Asked before the DTM hears that it shall begin: an actuator that was refused is checked anew then.
+    const bool areChecksExpected = AreChecksNeeded() && isConnected;
+    OnStateChanged(state);
     controller_.SetLayout(dtm_.GetLayout());
-    if (isUnchecked) {
+    if (areChecksExpected) {
         controller_.HideToolbar(true);
         checks_.Expect();
     } else {
