@@ -41,7 +41,7 @@ TEST(HartDocuments, RequestsCarryWhatTheChannelNeeds) {
               "<fdt:CommunicationData byteArray=\"00FF\"/></DataExchangeRequest>");
 }
 
-TEST(HartDocuments, AnswersAreReadWhateverTheirDefaultNamespaceIs) {
+TEST(HartDocuments, AnswersAreReadHoweverTheirNamespaceIsWritten) {
     const struct {
         const char16_t* status;
         std::string result;  // device status, response code or bus error, its value; or what is raised
@@ -67,6 +67,13 @@ TEST(HartDocuments, AnswersAreReadWhateverTheirDefaultNamespaceIs) {
         });
         EXPECT_EQ(result + error, c.result);
     }
+
+    CHartXMLExtractor prefixed;
+    prefixed.LoadXML(
+        u"<h:FDT xmlns:h='x-schema:FDTHARTCommunicationSchema.xml'><h:Status deviceStatus='64'>"
+        u"<h:CommunicationStatus value='130'/></h:Status></h:FDT>");
+    EXPECT_EQ(prefixed.GetStatus().code, 130);
+    EXPECT_FALSE(prefixed.GetStatus().isCommandResponse);
 
     CHartXMLExtractor none;
     EXPECT_EQ(Raised([&] { none.GetByteArray(); }), "528 ");

@@ -81,11 +81,14 @@ uint8_t CHartXMLExtractor::GetCommandNumber() const {
 }
 
 CDataExchangeStatus CHartXMLExtractor::GetStatus() const {
+    // Some channels put a prefix on every element.
+    const std::u16string prefix = GetNode(u"//Status", false) ? u"" : u"fdthart:";
+    const std::u16string element = u"//" + prefix + u"Status/";
     CDataExchangeStatus status;
-    status.deviceStatus = GetByte(u"//Status/@deviceStatus");
-    status.isCommandResponse = !GetNode(u"//Status/CommunicationStatus", false);
-    if (status.isCommandResponse) GetNode(u"//Status/CommandResponse", true);
-    status.code = GetByte(u"//Status/*/@value");
+    status.deviceStatus = GetByte(element + u"@deviceStatus");
+    status.isCommandResponse = !GetNode(element + prefix + u"CommunicationStatus", false);
+    if (status.isCommandResponse) GetNode(element + prefix + u"CommandResponse", true);
+    status.code = GetByte(element + u"*/@value");
     return status;
 }
 
