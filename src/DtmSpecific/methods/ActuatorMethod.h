@@ -69,5 +69,5 @@ class CActuatorMethod final : public CHARTMethodBase {
     bool IsAnswering() const;  // one of its type, to the present connection or to a new one
 
     const Body body_;
-    std::optional<uint32_t> actuator_;  // whose loop current the run has to do with, by its serial number
+    std::optional<uint32_t> actuator_;  // that the run has to do with, by its serial number
 };
