@@ -373,7 +373,10 @@ void CDeviceWork::WriteAppliedEdits() {
     CTransferRemarks remarks;
     bool areAllWritten = true;
     for (size_t i = 0; i < edits.size(); ++i) {
-        if (!HasAcceptedDevice() && !CheckDeviceIdentity()) break;
+        if (!HasAcceptedDevice() && !CheckDeviceIdentity()) {
+            areAllWritten = false;
+            break;
+        }
         if (IsForAnotherActuator(*edits[i]))
             othersEdits.push_back(edits[i]);
         else if (WriteAppliedEdit(*edits[i], remarks))
