@@ -401,7 +401,17 @@ TEST_F(ActuatorSession, AnOnlineWriteChangesOnlyWhatWasEntered) {
     IVirtualMemory& online = session->GetMemory(MemoryKind::Online);
     IParameterBufferAdministration& buffers = *online.GetBufferAdministration();
     const auto disconnect = [this] { session->Disconnect(); };
-    const auto read = [this] { session->GetModel().GetCommunicationService()->ReadParameter(kDate); };
+    Edits expected = {{kTag, u"V-101"},
+                      {kDescriptor, u"ISOLATING VALVE"},
+                      {kDate, u"2024-03-05"},
+                      {kLoopCurrentMode, u"1"}};
+    const auto changeAtTheDevice = [&] {
+        session->Do([&] { session->GetModel().GetCommunicationService()->ReadParameter(kDate); });
+        wire::Bytes data = actuator->Execute(13).data;
+        data.at(18) = 24;  // the day
+        actuator->Execute(18, data);
+        expected.at(2).second = u"2024-03-24";
+    };
     const auto copyOldDataSet = [&] {
         Enter(kDescriptor, u"OLD");
         Apply();
@@ -415,17 +425,12 @@ TEST_F(ActuatorSession, AnOnlineWriteChangesOnlyWhatWasEntered) {
         std::vector<uint8_t> commands;
     } cases[] = {
         {"nothing is known", disconnect, {{kTag, u"V-102"}}, {13, 18}},
-        {"the device has answered a write", [] {}, {{kTag, u"V-103"}}, {18}},
-        {"everything was read", [&] { disconnect(), session->Do(read); }, {{kTag, u"V-104"}}, {18}},
+        {"somebody else has changed it since it was read", changeAtTheDevice, {{kTag, u"V-103"}}, {13, 18}},
         {"it may be another device", disconnect, {{kDescriptor, u"BYPASS"}}, {13, 18}},
-        {"several at once", disconnect, {{kTag, u"V-105"}, {kDescriptor, u"DRAIN"}}, {13, 18, 18}},
+        {"several at once", disconnect, {{kTag, u"V-105"}, {kDescriptor, u"DRAIN"}}, {13, 18, 13, 18}},
         {"the data set was copied over it", copyOldDataSet, {{kTag, u"V-106"}}, {13, 18}},
         {"another command", [] {}, {{kPollingAddress, u"0"}}, {7, 6}},
     };
-    Edits expected = {{kTag, u"V-101"},
-                      {kDescriptor, u"ISOLATING VALVE"},
-                      {kDate, u"2024-03-05"},
-                      {kLoopCurrentMode, u"1"}};
     for (const auto& test : cases) {
         SCOPED_TRACE(test.what);
         test.before();

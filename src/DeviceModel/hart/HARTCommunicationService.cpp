@@ -369,23 +369,27 @@ bool CHARTCommunicationService::WriteParameter(int32_t parameterId, bool readBac
     return CCommunicationService::WriteParameter(parameterId, readBackDependents);
 }
 
-// A command can carry more than the one value that was changed. The others must be the device's own, or what
-// the user has entered as well. A download sends the data set as it is.
+// A command can carry more than the one value that was changed. The others must be what the device has now,
+// whoever has changed it since they were read, or what the user has entered as well. A download sends the
+// data set as it is.
 void CHARTCommunicationService::PrepareWrite(int32_t parameterId, const CCommandIdentifier& identifier) {
     const Location here = u"CHARTCommunicationService::PrepareWrite";
     const IVirtualMemory& memory = GetCurrentMemory();
     if (!memory.IsOnline() || !hartAccess_) return;
-    ForgetFormerConnection(memory, hartAccess_->GetConnectionId());
-    if (auto* const changed = dynamic_cast<CPrimitiveParameter*>(memory.LookupParameter(parameterId))) {
+    const std::vector<CPrimitiveParameter*> carried =
+        FindCarriedParameters(memory, GetTransaction(identifier, here).GetRequestItems());
+    {
         const ValueScope scope(parameters_);
-        changed->SetValueOrigin(ValueOrigin::User);
+        if (auto* const changed = dynamic_cast<CPrimitiveParameter*>(memory.LookupParameter(parameterId)))
+            changed->SetValueOrigin(ValueOrigin::User);
+        for (CPrimitiveParameter* const value : carried)
+            if (value->GetValueOrigin() == ValueOrigin::Device) value->SetValueOrigin(ValueOrigin::Unknown);
     }
     const auto isKnown = [this](const CPrimitiveParameter& value) {
         const ValueScope scope(parameters_);
         return value.GetValueOrigin() != ValueOrigin::Unknown;
     };
-    for (const CPrimitiveParameter* const value :
-         FindCarriedParameters(memory, GetTransaction(identifier, here).GetRequestItems())) {
+    for (const CPrimitiveParameter* const value : carried) {
         if (isKnown(*value) || !selector_.HasCommandIdentifier(value->GetId(), false)) continue;
         CCommandIdentifier read = GetCommandIdentifierForParameterRead(value->GetId());
         read.keepsEntries = true;
