@@ -33,6 +33,14 @@ constexpr struct {
 };
 constexpr int32_t kAlarmPages[] = {1005005, 1005012};  // the tree has one of them
 
+std::set<uint32_t> FindParameters(const IXMLDOMDocument2Ptr& viewData, std::u16string_view query) {
+    std::set<uint32_t> ids;
+    const IXMLDOMNodeListPtr found = viewData->selectNodes(query);
+    for (int32_t i = 0; i < found->length(); ++i)
+        ids.insert(StringToULong(found->item(i)->text()));
+    return ids;
+}
+
 }  // namespace
 
 CEditModel::CEditModel(CUIController& controller, CDtmServices& dtm)
@@ -212,7 +220,7 @@ void CEditModel::RefreshActiveView(bool reads) {
     if (reads && !methods_.IsMethodRunning() && dtm_.Manage(EditCode::PreEditActions, controls))
         methods_.BeginEditAction();
     RequestMissingValues(viewData);
-    if (reads) RequestLiveValues();
+    if (reads) RequestValues(FindParameters(viewData, u"//*/@parameterID"));
     if (!refreshing_.empty() || !requested_.empty()) SetTimer(timers_, kCyclicRefresh, cyclicInterval_);
 }
 
@@ -243,19 +251,16 @@ void CEditModel::OnValueReceived(uint32_t id) {
     if (arrived_.insert(id).second && std::ranges::all_of(refreshing_, hasArrived)) RefreshActiveView();
 }
 
-void CEditModel::RequestLiveValues() {
+void CEditModel::RequestValues(const std::set<uint32_t>& ids) {
     if (!isOnline_ || !checks_.IsIdle()) return;
-    for (const uint32_t id : refreshing_)
+    for (const uint32_t id : ids)
         dtm_.RequestRead(id);
 }
 
 // Each is asked for once, until the next cycle.
 void CEditModel::RequestMissingValues(const IXMLDOMDocument2Ptr& viewData) {
     if (!isOnline_) return;
-    const IXMLDOMNodeListPtr missing = viewData->selectNodes(u"//*[@available='0']/@parameterID");
-    std::set<uint32_t> ids;
-    for (int32_t i = 0; i < missing->length(); ++i)
-        ids.insert(StringToULong(missing->item(i)->text()));
+    std::set<uint32_t> ids = FindParameters(viewData, u"//*[@available='0']/@parameterID");
     for (const uint32_t id : ids)
         if (!requested_.contains(id)) dtm_.RequestRead(id);
     requested_ = std::move(ids);
@@ -279,7 +284,7 @@ void CEditModel::OnTimer(uint32_t id) {
     }
     if (id != kCyclicRefresh || !isOnline_ || !checks_.IsIdle()) return;
     if (!std::exchange(requested_, {}).empty()) RefreshActiveView();
-    RequestLiveValues();
+    RequestValues({refreshing_.begin(), refreshing_.end()});
 }
 
 void CEditModel::OnMessage(uint32_t message, WPARAM wParam) {

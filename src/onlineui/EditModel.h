@@ -56,7 +56,7 @@ class CEditModel final : public CEditModelBase {
     void CancelReads();
     void RequestMissingValues(const IXMLDOMDocument2Ptr& viewData);
     void FindLiveValues(const IXMLDOMDocument2Ptr& viewData);
-    void RequestLiveValues();
+    void RequestValues(const std::set<uint32_t>& ids);
     void OnValueReceived(uint32_t id);
 
     Timers timers_{*this};

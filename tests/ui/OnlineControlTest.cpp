@@ -206,6 +206,16 @@ TEST_F(OnlineControl, ShowsNoLiveValueOfAnEarlierVisit) {
     SetTimerClock(SystemClock());
 }
 
+TEST_F(OnlineControl, ShowsWhatOthersHaveChangedInTheActuatorWhenAPageIsOpened) {
+    ChoosePage(u"Identification");
+    ChoosePage(u"Torque");
+    wire::Bytes tag = bench.actuator->Execute(13).data;
+    wire::PutPackedText(tag, 0, "V-202   ");
+    bench.actuator->Execute(18, tag);
+    ChoosePage(u"Identification");
+    EXPECT_EQ(Read(u"HART tag"), u"V-202");
+}
+
 TEST_F(OnlineControl, AsksBeforeAPageWithChangesIsLeft) {
     std::vector<std::u16string> answers;
     site->onUserDialog = [&](std::u16string_view) {
