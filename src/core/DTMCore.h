@@ -129,6 +129,7 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
     HRESULT Give(const Location& entry, BSTR* result, const std::function<std::u16string(IUIService&)>& text);
     HRESULT CancelRequests(CommandRequest::Kind kind, BSTR key, VARIANT_BOOL all, VARIANT_BOOL* done);
     CPrimitiveParameter* FindOnlineValue(int32_t parameterId);  // null: the device has none of this id
+    void ReadOnline(const std::function<void()>& read);
     bool QueueRead(int32_t parameterId, std::u16string_view key, bool front);
     bool QueueWrite(int32_t parameterId, std::u16string_view key, bool front);
     bool QueueConsistencyUpload();

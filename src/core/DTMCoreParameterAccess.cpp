@@ -181,11 +181,23 @@ CPrimitiveParameter* CDTMCore::FindOnlineValue(int32_t parameterId) {
     return value && value->IsCommunicated() ? value : nullptr;
 }
 
+// What waits to be applied may come from the device: then it is no edit any more.
+void CDTMCore::ReadOnline(const std::function<void()>& read) {
+    const auto findEdits = [this] {
+        const ValueScope scope(*model_.GetParameters());
+        return GetMemory(MemoryKind::Online).GetModifiedParameterIds();
+    };
+    const std::vector<int32_t> edits = findEdits();
+    read();
+    if (findEdits() != edits) SendNavigationUpdate(MemoryKind::Online);
+}
+
 // One command brings several values: what a queued read will bring isn't asked for again.
 bool CDTMCore::QueueRead(int32_t parameterId, std::u16string_view key, bool front) {
     const auto push = [&] {
-        auto request = MakeOnlineRequest([this, parameterId] { work_.ReadParameter(parameterId); },
-                                         CommandRequest::Kind::Read, key);
+        auto request =
+            MakeOnlineRequest([this, parameterId] { ReadOnline([&] { work_.ReadParameter(parameterId); }); },
+                              CommandRequest::Kind::Read, key);
         return front ? queue_.PushFront(std::move(request)) : queue_.PushBack(std::move(request));
     };
     ICommunicationOptimizer* const optimizer = GetReadOptimizer();

@@ -118,7 +118,7 @@ std::u16string_view CDTMCore::Print(const std::u16string& functionCall, std::u16
     queue_.PushFront(std::make_unique<CommandRequest>(
         [this, functionCall, printed] {
             printed->hasRun = true;
-            printed->text = work_.Print(functionCall);
+            ReadOnline([&] { printed->text = work_.Print(functionCall); });
         },
         [printed](bool) { printed->ended.Set(); }, CommandRequest::Kind::Print));
     uint32_t answers = access_.GetAnswerCount();

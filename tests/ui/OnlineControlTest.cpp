@@ -216,6 +216,21 @@ TEST_F(OnlineControl, ShowsWhatOthersHaveChangedInTheActuatorWhenAPageIsOpened) 
     EXPECT_EQ(Read(u"HART tag"), u"V-202");
 }
 
+TEST_F(OnlineControl, MarksNoEntryThatTheActuatorHasGotMeanwhile) {
+    const ManualClock clock;
+    SetTimerClock(clock);
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"65");
+    EXPECT_TRUE(IsPageMarked(u"Torque"));
+    bench.actuator->Execute(158, {65});
+    clock.Sleep(2000);  // until values are read again
+    Settle();
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is read from device periodically!");
+    EXPECT_FALSE(IsPageMarked(u"Torque"));
+    EXPECT_FALSE(IsStatusShown(u"Modified"));
+    SetTimerClock(SystemClock());
+}
+
 TEST_F(OnlineControl, AsksBeforeAPageWithChangesIsLeft) {
     std::vector<std::u16string> answers;
     site->onUserDialog = [&](std::u16string_view) {
