@@ -429,7 +429,7 @@ void CDTMCore::DiscardModifiedParameters(MemoryKind kind) {
         const ValueScope scope(*model_.GetParameters());
         IVirtualMemory& memory = GetMemory(kind);
         isNamedByEdit = std::ranges::count(memory.GetModifiedParameterIds(), kTag) > 0 &&
-                        memory.GetPrimitiveParameter(kTag)->GetValueOrigin() != ValueOrigin::Unknown;
+                        memory.GetPrimitiveParameter(kTag)->GetTimeStamp() != 0;
         if (kind == MemoryKind::Online) {
             work_.DiscardOnlineEdits();
         } else {

@@ -533,6 +533,11 @@ TEST_F(EditThreads, TheDtmIsCalledAsItsActuatorIs) {
     EXPECT_THAT(dtm.Info(), HasSubstr("tag=\"V-101\""));
     online.Enter(Setting::Tag, u"FV-7");
     EXPECT_THAT(dtm.Info(), HasSubstr("tag=\"FV-7\""));
+    bench.channel->EndConnections();
+    bench.actuator->Misbehave({.command = 13, .responseCode = ResponseCode::NotImplemented});
+    bench.actuator->Execute(155, {33});
+    online.Manage(EditCode::Read, u"44");
+    ASSERT_TRUE(DtmSite::WaitUntil([&] { return Value(online, Setting::PartialStroke) == "33"; }));
     online.Manage(EditCode::Discard);
     EXPECT_THAT(dtm.Info(), HasSubstr("tag=\"V-101\""));
 }
