@@ -123,7 +123,7 @@ std::u16string CHARTCommunicationService::ExecuteCommandUnchecked(const CCommand
     if (!hartAccess_) return {};
     try {
         std::u16string reply = Exchange(identifier, request, kUncheckedAccessWait, status);
-        if (status.code == 0 && !reply.empty()) StoreReply(identifier, reply, status.connection);
+        if (status.code == 0 && !reply.empty()) StoreReply(identifier, reply);
         return reply;
     } catch (const CBaseException& error) {
         Log(Severity::Error, u"Error reading from device.",
@@ -188,13 +188,11 @@ void CHARTCommunicationService::CheckAndStoreReply(const CCommandIdentifier& ide
                 u"Length of data received from device does not match the expected data length", {});
         SignalNothingReceived(identifier);
     }
-    StoreReply(identifier, reply, status.connection);
+    StoreReply(identifier, reply);
 }
 
-void CHARTCommunicationService::StoreReply(const CCommandIdentifier& identifier, std::u16string_view reply,
-                                           uint32_t connection) {
+void CHARTCommunicationService::StoreReply(const CCommandIdentifier& identifier, std::u16string_view reply) {
     const Threading::CScopedLock lock(&lock_);
-    ForgetFormerConnection(GetCurrentMemory(), connection);
     ApplyRequestParameterPreset(identifier);
     assembler_.DisassembleResponse(identifier, reply);
 }
@@ -397,15 +395,6 @@ void CHARTCommunicationService::PrepareWrite(int32_t parameterId, const CCommand
         if (!isKnown(*value))
             throw CBaseException(here, text::Format(u"%s goes along and isn't known", value->GetName()), {});
     }
-}
-
-// What one connection's device has sent says nothing about the next one's.
-void CHARTCommunicationService::ForgetFormerConnection(const IVirtualMemory& memory, uint32_t connection) {
-    if (!memory.IsOnline()) return;
-    if (knownConnection_.exchange(connection) == connection && connection != 0) return;
-    const ValueScope scope(parameters_);
-    for (CPrimitiveParameter* const value : GetValues(memory))
-        if (value->GetValueOrigin() == ValueOrigin::Device) value->SetValueOrigin(ValueOrigin::Unknown);
 }
 
 // Without its layout a command would go out without its data.

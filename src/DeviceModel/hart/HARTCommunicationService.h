@@ -49,7 +49,6 @@ class CHARTCommunicationService : public CCommunicationService,
     class CommunicatingScope;
 
     void PrepareWrite(int32_t parameterId, const CCommandIdentifier& identifier) override;
-    void ForgetFormerConnection(const IVirtualMemory& memory, uint32_t connection);
 
     std::u16string BuildRequest(const CCommandIdentifier& identifier);
     std::u16string Exchange(const CCommandIdentifier& identifier, std::u16string_view request,
@@ -57,7 +56,7 @@ class CHARTCommunicationService : public CCommunicationService,
     CDataExchangeStatus ExecuteOnce(const CCommandIdentifier& identifier);
     void CheckAndStoreReply(const CCommandIdentifier& identifier, CDataExchangeStatus& status,
                             std::u16string_view reply);
-    void StoreReply(const CCommandIdentifier& identifier, std::u16string_view reply, uint32_t connection);
+    void StoreReply(const CCommandIdentifier& identifier, std::u16string_view reply);
     void SignalNothingReceived(const CCommandIdentifier& identifier);
 
     CDataExchangeStatus HandleBusy(CDataExchangeStatus status, const CCommandIdentifier& identifier);
@@ -86,7 +85,6 @@ class CHARTCommunicationService : public CCommunicationService,
     const Clock& clock_;
     CHartAccessSynchron* hartAccess_ = nullptr;
     IDTMStatus* dtmStatus_ = nullptr;
-    std::atomic<uint32_t> knownConnection_ = 0;  // on which the online values have come from the device
     std::atomic<bool> isResponseCodeHandlingSuppressed_ = false;
     std::atomic<bool> isCommand48Supported_ = true;
     // Held while a request is built and while a reply is stored. That tells the DTM about new values, which

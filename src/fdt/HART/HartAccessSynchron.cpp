@@ -74,8 +74,7 @@ std::u16string CHartAccessSynchron::DataExchange(uint8_t command, CDataExchangeS
     std::u16string answerData;
     const CBaseException error = HoldErrors(here, [&] {
         CCommunicationProviderBase& provider = Provider(here);
-        const uint32_t connection = provider.GetConnectionId();
-        CConnectionScope::Enter(*this, connection);
+        CConnectionScope::Enter(*this, provider.GetConnectionId());
         const std::u16string request =
             builder_.CreateDataExchangeRequest(command, provider.GetCommunicationReference(), data);
         const std::u16string invokeId = ids_.CreateGuid();
@@ -86,7 +85,6 @@ std::u16string CHartAccessSynchron::DataExchange(uint8_t command, CDataExchangeS
             throw CBaseException(here, CommunicationErrorCode::InvalidData,
                                  u"Mismatch of request and response command number.");
         status = answer.GetStatus();
-        status.connection = connection;
         answerData = answer.GetByteArray();
         if (command == kWritePollingAddress && status.Succeeded()) OnPollingAddressWritten(answerData);
     });
