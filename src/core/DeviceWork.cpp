@@ -240,7 +240,8 @@ void CDeviceWork::CloseConnection() {
     const CBaseException error = HoldErrors(u"CDeviceWork::CloseConnection", [&] {
         if (access_.IsConnected()) access_.Disconnect();
     });
-    if (error.IsSet()) access_.Abort();
+    // Without a connection it would end the connect of another DTM on the same channel.
+    if (error.IsSet() && access_.GetConnectionId() != 0) access_.Abort();
 }
 
 // ---- single values and commands

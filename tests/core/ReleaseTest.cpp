@@ -121,6 +121,27 @@ TEST_F(DtmReleaseThreads, EverythingEndsWhateverIsUnderWay) {
     }
 }
 
+TEST_F(DtmReleaseThreads, OthersOnTheChannelGoOnConnecting) {
+    Start();
+    const auto other = bench->MakeSite(u"FV-102");
+    ASSERT_TRUE(other->StartNew() && other->SetCommunication(bench->channel.Get()));
+    EXPECT_TRUE(site->Upload(kPatience));
+    std::atomic<bool> isConnecting = false;
+    bench->channel->React([&](ChannelCall call) {
+        isConnecting = isConnecting || call == ChannelCall::Connect;
+        return call == ChannelCall::Connect ? Reaction::KeepSilent : Reaction::Abort;
+    });
+    EXPECT_TRUE(other->Request(&IDtmOnlineParameter::UploadRequest, u"upload"));
+    EXPECT_TRUE(DtmSite::WaitUntil([&] { return isConnecting.load(); }, kPatience));
+    EXPECT_TRUE(site->ReleaseCommunication(kPatience));
+
+    bench->channel->EndConnections();
+    EXPECT_TRUE(DtmSite::WaitUntil([&] { return other->HasEvent("OnUploadFinished"); }, kPatience));
+    EXPECT_TRUE(other->ReleaseCommunication(kPatience) && other->ReleaseDtm(kPatience));
+    EXPECT_TRUE(site->ReleaseDtm(kPatience));
+    ExpectNoTrace();
+}
+
 // The worker waits for the device, and nobody waits for the worker for ever.
 TEST_F(DtmReleaseThreads, PrintingEndsWhileTheLineIsSilent) {
     for (const auto& [function, silent] : {std::pair(kOnlineFunction, ChannelCall::Transaction),
