@@ -150,6 +150,8 @@ TEST(DtmEntries, GiveAStoredDataSetBackByteForByteOrNotAtAll) {
     const auto last = bench.MakeSite();
     const Dtm dtm = Create();
     EXPECT_EQ(dtm.Load(""), E_FAIL);  // a frame may try whether there is one
+    dtm->AddRef();
+    EXPECT_EQ(dtm->Release(), 1u) << "nobody could have it released, so it would stay for ever";
     EXPECT_EQ(dtm.Stored()->InitNew(), S_OK);
     EXPECT_TRUE(dtm.Environment(last) && dtm.InitNew(u"Pravant HART") && dtm.Config());
     EXPECT_TRUE(dtm.Agrees(&IDtm::PrepareToRelease));

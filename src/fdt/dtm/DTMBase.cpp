@@ -63,7 +63,6 @@ bool CDTMBase::Initialize() {
         Callback_SetLanguage(lcid);
         impl_.SetLanguage(lcid);
     });
-    self_ = alive;
     impl_.Log(LogLevel::LibraryTrace, here, u"");
     return true;
 }
@@ -102,6 +101,7 @@ HRESULT CDTMBase::Environment(BSTR systemTag, IFdtContainer* container, VARIANT_
         if (!schemas.empty()) GetXMLLoader()->AddSchemaFolder(schemas, true);
         const bool isNew = impl_.GetState() == DTMState::NewCreated;
         impl_.SetState(isNew ? DTMState::NewEnabled : DTMState::Running, false, u"");
+        self_ = static_cast<IDtm*>(this);
         return true;
     });
 }

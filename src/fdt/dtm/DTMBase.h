@@ -4,8 +4,9 @@
 // The frame calls on the thread that has made the object. Each call is logged, checked against the DTM's
 // state, and never raises: what goes wrong is logged, and the frame gets a negative or empty answer.
 //
-// The DTM holds a reference to itself until the frame has had it released (PrepareToRelease), and each call
-// one while it runs: the frame may drop its own at any time.
+// Once it knows its frame, the DTM holds a reference to itself until the frame has had it released
+// (PrepareToRelease), and each call one while it runs: the frame may drop its own at any time. Before that,
+// nobody can have it released: one whose data set can't be loaded goes with the frame's last reference.
 #pragma once
 
 #include <functional>
@@ -170,6 +171,6 @@ class CDTMBase
                       std::u16string_view logMessage = {}) const;
 
     CDTMBaseImpl impl_{*this};
-    com_ptr<IUnknown> self_;  // until the DTM is released
+    com_ptr<IUnknown> self_;  // until the DTM is released, once it knows its frame
     std::vector<com_ptr<CChannel>> channels_;
 };
