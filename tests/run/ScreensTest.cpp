@@ -2,6 +2,7 @@
 #include <thread>
 
 #include "DeviceModel/SilentOperations.h"
+#include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "DeviceModel/layout/MenuBuilder.h"
 #include "DeviceModel/parameters/ValueScope.h"
 #include "DeviceModel/services/DocumentationService.h"
@@ -304,14 +305,24 @@ TEST_F(Screens, AnOnlinePrintoutReadsTheActuatorFirstAndDoesWithoutWhenThatFails
     const std::u16string document = Print(Session::OnlineFunction, true);
     EXPECT_THAT(ReadPrint(document, u"Alarms"), Contains("SIL relay state: Active"));
 
-    actuator->TakeCommands();
-    EXPECT_EQ(Print(Session::OnlineFunction, false), document);
-    EXPECT_THAT(actuator->TakeCommands(), IsEmpty());
+    // Another reader's request comes too late for the paper.
+    ICommunicationOptimizer& reads = *session->GetModel().GetCommunicationService()->GetObserver();
+    reads.IsReadNeeded(kBreakoutTorque);
+    actuator->Execute(154, {80});
+    EXPECT_THAT(ReadPrint(Print(Session::OnlineFunction, true), u"Torque"),
+                Contains("Breakout torque: 80 %"));
 
-    TakeOutput();
+    actuator->TakeCommands();
     actuator->Misbehave({.losesConnection = true});
-    EXPECT_EQ(Print(Session::OnlineFunction, true), document);
-    EXPECT_THAT(TakeOutput(), HasSubstr("Not all values could be read"));
+    for (const bool isOnline : {false, true}) {
+        TakeOutput();
+        const std::u16string printed = Print(Session::OnlineFunction, isOnline);
+        EXPECT_EQ(actuator->TakeCommands().empty(), !isOnline);
+        EXPECT_EQ(ReadPrint(printed, u"Alarms"), ReadPrint(document, u"Alarms"));
+        // On the paper, too.
+        for (const std::string& told : {TakeOutput(), text::ToUtf8(printed)})
+            EXPECT_THAT(told, HasSubstr("Not all values could be read"));
+    }
 }
 
 TEST_F(Screens, OtherPrintoutsHaveSectionsOrAreGivenWhole) {

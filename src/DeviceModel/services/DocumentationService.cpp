@@ -121,6 +121,9 @@ class CDocumentationService::LayoutPrinter {
 
     // False: the actuator hasn't told all of it, and some of it may be older.
     bool ReadFromDevice() const {
+        // What others have asked for comes only after the printing.
+        if (ICommunicationOptimizer* const optimizer = service_.communication_->GetObserver())
+            optimizer->Clear();
         std::set<int32_t> known;
         std::vector<int32_t> ids;
         do {
@@ -337,10 +340,13 @@ std::u16string CDocumentationService::GetDocumentation(int32_t id, bool online) 
             const ProgressDisplay progress(*interfaces_.dtmBase);
             const LayoutPrinter printer(*this, document, userInterface->second,
                                         GetControlProgId(Require(interfaces_.functionManager), id));
-            // Whoever reads it takes it for the actuator's present state.
+            // Whoever reads it takes it for the actuator's present state, also long after the printing.
             if (userInterface->second == MemoryKind::Online &&
-                !(online && communication_ && printer.ReadFromDevice()))
-                interfaces_.dtmBase->SignalError(GetLanguageText(u"ERROR_UPLOAD_PRINT"));
+                !(online && communication_ && printer.ReadFromDevice())) {
+                const std::u16string remark = GetLanguageText(u"ERROR_UPLOAD_PRINT");
+                interfaces_.dtmBase->SignalError(remark);
+                document.AddDocumentVariable(GetLanguageText(u"PRINTED_REMARK"), remark, StatusFlag::Warning);
+            }
             printer.Print();
         }
         xml = document.GetXML();
