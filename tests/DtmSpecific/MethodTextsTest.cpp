@@ -28,8 +28,10 @@ TEST(MethodTexts, HaveTheChoicesAndValuesThatTheProceduresCountOn) {
                                                 {"choices_number_squawk_exit", 3},
                                                 {"choices_4_20_other_end", 4}};
     // How many values a text shows: %{0}, %{1}.
-    const std::map<std::string, int> values = {
-        {"current_applied_process_val", 2}, {"fld_dev_otpt_fixed", 1}, {"fld_dev_otpt_equal_ref_meter", 1}};
+    const std::map<std::string, int> values = {{"current_applied_process_val", 2},
+                                               {"valve_has_moved", 2},
+                                               {"fld_dev_otpt_fixed", 1},
+                                               {"fld_dev_otpt_equal_ref_meter", 1}};
 
     const auto texts = TextsUnder(u"Device methods: their pages");
     EXPECT_GT(texts.size(), 40u);

@@ -1,3 +1,8 @@
+#include <cmath>
+#include <optional>
+
+#include "DeviceModel/parameters/NumericValueWrapper.h"
+#include "DeviceModel/parameters/ValueScope.h"
 #include "DtmSpecific/methods/ActuatorMethod.h"
 #include "DtmSpecific/methods/Procedures.h"
 
@@ -15,20 +20,30 @@ constexpr uint8_t kAppliedValueTooLow = 10;
 constexpr uint8_t kInvalidVariable = 17;
 constexpr uint8_t kVariableWithoutTrim = 19;
 
-// The present position becomes the end of the range that the command sets.
+float ReadPosition(const CActuatorMethod& method) {
+    const ValueScope scope(method.GetValues());
+    return method.At(u"actuator_position_var").GetValueWrapper()->GetFloat();
+}
+
+// The present position becomes the end of the range that the command sets. The valve may have moved since the
+// user has agreed to it.
 void SetRangeValue(CActuatorMethod& method, std::u16string_view instruction, std::u16string_view options,
                    int32_t command) {
-    enum { kSet, kReadAgain };
+    enum { kSet, kReadAgain, kLeave };
+    constexpr float kSamePosition = 1;  // percent, as measured values waver
     method.Acknowledge(instruction);
-    int32_t action = kReadAgain;
-    while (action == kReadAgain) {
+    for (std::optional<float> agreed;;) {
         const uint8_t response = method.Send(1);
         if (response != kDone)
             return method.ShowResponse(1, response);  // the page would show an old position
-        action = method.Ask(u"current_applied_process_val", options,
-                            {Parameter(u"actuator_position_var"), Parameter(u"ActuatorUnits")});
+        const float position = ReadPosition(method);
+        if (agreed && std::abs(position - *agreed) < kSamePosition) break;
+        const int32_t action =
+            method.Ask(agreed ? u"valve_has_moved" : u"current_applied_process_val", options,
+                       {Parameter(u"actuator_position_var"), Parameter(u"ActuatorUnits")});
+        if (action == kLeave) return;
+        agreed = action == kSet ? std::optional(position) : std::nullopt;
     }
-    if (action != kSet) return;
     const uint8_t response = method.Send(command);
     if (response != kDone) method.ShowResponse(command, response);
     method.Send(15);
