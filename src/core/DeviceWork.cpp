@@ -434,8 +434,9 @@ bool CDeviceWork::WriteAppliedEdit(CPrimitiveParameter& edit, CTransferRemarks& 
     bool isWritten = false;
     ICommunication& communication = *model_.GetCommunicationService();
     communication.SetRemarks(&remarks);
-    static_cast<void>(HoldErrors(u"CDeviceWork::WriteAppliedEdit",
-                                 [&] { isWritten = communication.WriteParameter(edit.GetId(), false); }));
+    const CBaseException error = HoldErrors(u"CDeviceWork::WriteAppliedEdit", [&] {
+        isWritten = communication.WriteParameter(edit.GetId(), false);
+    });
     communication.SetRemarks(nullptr);
     if (isWritten) return true;
     if (!remarks.IsAbout([&](int32_t id) { return id == edit.GetId(); }))
@@ -445,6 +446,7 @@ bool CDeviceWork::WriteAppliedEdit(CPrimitiveParameter& edit, CTransferRemarks& 
     value.SetRawData(before);
     value.CopyToWorking(entered);
     edit.SetValueOrigin(device.HasEnded() ? ValueOrigin::Unknown : originBefore);
+    if (error.IsSet()) edit.SetTimeStamp(0);  // only the answer may have been lost: nobody knows what it has
     return false;
 }
 

@@ -223,13 +223,17 @@ TEST_F(EditThreads, WhatDoesNotReachTheActuatorStaysAnEdit) {
         EXPECT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
     };
     bench.channel->GiveUpAfter(50);
-    const std::pair<const char*, Misbehaviour> cases[] = {
-        {"no answer", {.isSilent = true}},
-        {"the connection ends", {.losesConnection = true}},
-        {"the request arrives garbled", {.communicationStatus = 0x88}},
-        {"it refuses", {.responseCode = ResponseCode::WriteProtected}},
+    const struct {
+        const char* what;
+        Misbehaviour misbehaviour;
+        const char* printed;  // as long as it can't be read
+    } cases[] = {
+        {"no answer", {.isSilent = true}, "Unknown"},
+        {"the connection ends", {.losesConnection = true}, "Unknown"},
+        {"the request arrives garbled", {.communicationStatus = 0x88}, "Unknown"},
+        {"it refuses", {.responseCode = ResponseCode::WriteProtected}, "90"},
     };
-    for (const auto& [what, misbehaviour] : cases) {
+    for (const auto& [what, misbehaviour, printed] : cases) {
         SCOPED_TRACE(what);
         Misbehaviour failure = misbehaviour;
         failure.command = 154;
@@ -241,7 +245,11 @@ TEST_F(EditThreads, WhatDoesNotReachTheActuatorStaysAnEdit) {
         EXPECT_THAT(text::ToUtf8(online.Describe(Setting::BreakoutTorque)), HasSubstr("modified=\"1\""));
         online.Manage(EditCode::Discard);
         EXPECT_NE(Value(online, Setting::BreakoutTorque), "78");
+        bench.actuator->Misbehave({.command = 160, .isSilent = true});
+        EXPECT_THAT(text::ToUtf8(site->Print(kOnlineFunction)),
+                    HasSubstr(std::string("\"Breakout torque\" fdt:display=\"") + printed));
         bench.actuator->Behave();
+        site->Print(kOnlineFunction);  // reads it again
     }
 
     // The user reads a reason once, with all values that it is about.
