@@ -170,10 +170,18 @@ void DtmSite::ShowHelp() {
     });
 }
 
-bool DtmSite::HasNewDataSet() {
+std::u16string DtmSite::FindParameter(std::u16string_view query) {
     _bstr_t parameters;
     dtm_.As<IDtmParameter>()->GetParameters(_bstr_t().GetBSTR(), parameters.GetAddress());
-    return FindText(LoadDocument(parameters.view()), u"//FDT/@fdt:dataSetState") == u"default";
+    return FindText(LoadDocument(parameters.view()), query);
+}
+
+bool DtmSite::HasNewDataSet() {
+    return FindParameter(u"//FDT/@fdt:dataSetState") == u"default";
+}
+
+bool DtmSite::HasUsualAddress() {
+    return FindParameter(u"//@slaveAddress") == u"0";
 }
 
 std::u16string DtmSite::Print(int32_t functionId) {

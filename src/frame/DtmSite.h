@@ -67,7 +67,8 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     bool Upload(uint32_t patience = kPatience);
     bool Download(uint32_t patience = kPatience);
     void ShowHelp();
-    bool HasNewDataSet();  // nothing but defaults
+    bool HasNewDataSet();    // nothing but defaults
+    bool HasUsualAddress();  // of a device that is alone on its line
     std::u16string Print(int32_t functionId);
     static int32_t GetFunctionId(std::u16string_view functionCall);
     std::vector<DtmFunction> GetFunctions();  // that a user may see
@@ -138,6 +139,7 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     bool Create();
     bool Configure();
     bool Transfer(TransferRequest request, std::string_view finished, uint32_t patience);
+    std::u16string FindParameter(std::u16string_view query);
     _bstr_t GetControlClass(const _bstr_t& functionCall);
     com_ptr<IDtmActiveXControl> OpenControlFor(const _bstr_t& functionCall);
     HRESULT Record(std::string_view name, BSTR text = nullptr, int32_t value = 0);

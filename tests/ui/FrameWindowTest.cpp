@@ -61,6 +61,17 @@ TEST_F(FrameUser, LooksAroundAndLeavesWithoutAQuestion) {
     EXPECT_EQ(HWND(*frame), HWND::None);
 }
 
+TEST_F(FrameUser, FindsAnActuatorAgainWhoseAddressWasChanged) {
+    ChoosePage(u"Identification");
+    user.Pick(FindValue(u"Polling address"), 5);
+    Settle();
+    Press(u"Apply");
+    CloseFrame(MessageResult::Yes);
+    ASSERT_THAT(text::ToUtf8(asked.text), HasSubstr("save"));
+    OpenFrame();
+    WaitForCheck();
+}
+
 TEST_F(FrameUser, ShowsWhatAMeterInTheLoopReads) {
     bench.actuator->TurnTo(50);
     EXPECT_TRUE(WaitUntil([&] { return FindText(u"Meter in the loop: 11.98 mA") != HWND::None; }));

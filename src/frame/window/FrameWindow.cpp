@@ -359,7 +359,9 @@ bool FrameWindow::MayLeave() {
         ShowDocuments();
         if (!site_->CloseControl(invokeId)) return false;
     }
-    if (!IsSaved() && !site_->HasNewDataSet()) {
+    // A new data set is kept for its address alone: the next DTM would look for the actuator at the usual
+    // one.
+    if (!IsSaved() && !(site_->HasNewDataSet() && site_->HasUsualAddress())) {
         const MessageResult answer =
             AskUser(*this, {.type = MessageType::Question,
                             .title = project_.GetSystemTag(),
