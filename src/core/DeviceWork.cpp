@@ -358,7 +358,7 @@ void CDeviceWork::LeaveOnlineEdits() {
 }
 
 void CDeviceWork::ApplyModifedOnlineParameters() {
-    if (HasAcceptedDevice() || CheckDeviceIdentity()) WriteAppliedEdits();
+    if (queue_.IsShut() || HasAcceptedDevice() || CheckDeviceIdentity()) WriteAppliedEdits();
     LeaveOnlineEdits();
 }
 
@@ -376,6 +376,9 @@ void CDeviceWork::WriteAppliedEdits() {
     for (size_t i = 0; i < edits.size(); ++i) {
         if (!HasAcceptedDevice() && !CheckDeviceIdentity()) {
             areAllWritten = false;
+            if (queue_.IsShut())  // else the check has told why
+                remarks.Add(CTransferRemarks::Origin::Line, model_.GetIdentificationService()->GetErrorText(),
+                            {edits.begin() + static_cast<ptrdiff_t>(i), edits.end()});
             break;
         }
         if (IsForAnotherActuator(*edits[i]))
@@ -386,19 +389,23 @@ void CDeviceWork::WriteAppliedEdits() {
             areAllWritten = false;
     }
     TellRemarks(remarks, areAllWritten);
-    if (!othersEdits.empty() && !queue_.IsShut())
+    if (!othersEdits.empty())
         CUserDialog(&frame_).ShowDialog(
             MessageType::Stop, GetLanguageText(u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_TITLE"),
             text::Format(GetLanguageText(u"EDITS_FOR_ANOTHER_ACTUATOR"), NameParameters(othersEdits)));
 }
 
+// Whoever applies and leaves at once sees neither marks nor messages any more.
 void CDeviceWork::TellRemarks(const CTransferRemarks& remarks, bool areAllWritten) {
     if (remarks.IsEmpty()) return;
+    const bool hasLeft = queue_.IsShut();
     std::u16string text = remarks.GetText(UINT32_MAX);
-    if (!areAllWritten) text += u"\n" + GetLanguageText(u"CHANGES_STILL_MARKED");
-    if (!remarks.HasAnswer()) return frame_.SignalError(text);
-    CUserDialog(&frame_).ShowDialog(areAllWritten ? MessageType::Information : MessageType::Stop,
-                                    GetLanguageText(u"RESPONSE_CODE"), text);
+    if (!areAllWritten)
+        text += u"\n" + GetLanguageText(hasLeft ? u"CHANGES_MAYBE_LOST" : u"CHANGES_STILL_MARKED");
+    if (!remarks.HasAnswer() && !hasLeft) return frame_.SignalError(text);
+    CUserDialog(&frame_).ShowDialog(
+        areAllWritten ? MessageType::Information : MessageType::Stop,
+        GetLanguageText(remarks.HasAnswer() ? u"RESPONSE_CODE" : u"ONLINEUI_MSGBOX_TITLE"), text);
 }
 
 std::vector<CPrimitiveParameter*> CDeviceWork::GetAppliedEdits() const {

@@ -130,6 +130,32 @@ TEST_F(EditThreads, WhatWasAppliedIsWrittenBeforeTheCommunicationIsReleased) {
     EXPECT_TRUE(site->SetCommunication(bench.channel.Get()));
 }
 
+TEST_F(EditThreads, WhoeverAppliesAndLeavesIsToldWhatWasntWritten) {
+    const struct {
+        const char* what;
+        std::optional<uint8_t> lostCommand;
+    } cases[] = {{"the answer is lost", 154}, {"nobody answers any more", std::nullopt}};
+    for (const auto& [what, lostCommand] : cases) {
+        SCOPED_TRACE(what);
+        ScriptedControl& online = Open(kOnlineFunction);
+        bench.actuator->Misbehave({.command = 0, .times = 1, .delay = 200});
+        EXPECT_TRUE(online.Manage(EditCode::UploadConsistently));
+        ASSERT_TRUE(WaitFor(online, ControlNotification::IdentityCheckStarted));
+        bench.actuator->Misbehave({.command = lostCommand, .losesConnection = true});
+        online.Enter(Setting::BreakoutTorque, u"55");
+        online.Manage(EditCode::Apply);
+        EXPECT_TRUE(site->CloseControls());
+        EXPECT_TRUE(site->ReleaseCommunication());
+        const auto told = std::ranges::find(site->events, "UserDialog", &DtmEvent::name);
+        ASSERT_NE(told, site->events.end());
+        EXPECT_THAT(text::ToUtf8(told->text),
+                    AllOf(HasSubstr("Breakout torque"), HasSubstr("former settings")));
+        site->events.clear();
+        bench.actuator->Behave();
+        EXPECT_TRUE(site->SetCommunication(bench.channel.Get()));
+    }
+}
+
 // Whoever answers in its place gets none of them, and they stay edits.
 TEST_F(EditThreads, OnlineEditsAreForOneActuatorOnly) {
     const Misbehaviour anotherDevice{.command = 0, .data = wire::Bytes(22, 1)};
