@@ -348,9 +348,10 @@ TEST(FrameSideThreads, WhatIsDecoupledComesAfterTheCallThatAskedForIt) {
     });
     ApartmentThread frameThread;
     com_ptr<TestFrame> frame;
+    com_ptr<BareDtm> dtm;  // knows no frame that would have it released, so somebody has to keep it
     frameThread.Do([&] {
         frame = MakeObject<TestFrame>();
-        const auto dtm = MakeObject<BareDtm>();
+        dtm = MakeObject<BareDtm>();
         EXPECT_TRUE(dtm->Initialize());
         dtm->Frame().SetContainer(frame.Get());
         EXPECT_TRUE(dtm->Frame().CloseActiveXRequest(u"7", true));
