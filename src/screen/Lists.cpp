@@ -144,6 +144,15 @@ class TreeWidgetView final : public ViewOf<TreeView, QTreeWidget> {
 
     bool ScrollsItself() const override { return widget.verticalScrollBar()->maximum() > 0; }
 
+    // What is cut can at least be read here.
+    void ShowTip(QPoint at) override {
+        const QModelIndex index = widget.indexAt(widget.viewport()->mapFromGlobal(at));
+        const QString text = index.data().toString();
+        if (widget.fontMetrics().horizontalAdvance(text) > widget.visualRect(index).width())
+            return QToolTip::showText(at, AsMarkup(FromQt(text)), &widget);
+        View::ShowTip(at);
+    }
+
     void ClickRight(QPoint at) override {
         const HTREEITEM item = HandleOf(widget.indexAt(widget.viewport()->mapFromGlobal(at)));
         Append<TreeView>([=](TreeView& tree) { tree.ClickRight(item); });

@@ -185,6 +185,21 @@ TEST(Screen, StacksWindowsInTheirOrder) {
     EXPECT_EQ(screen.FindWidget(top)->childAt(5, 5), screen.FindWidget(upper));
 }
 
+TEST(Screen, ShowsAnItemThatIsCutAsAWhole) {
+    const screen::QtScreen screen;
+    CWindowImpl top;
+    top.Create({u"", HWND::None, {0, 0, 200, 100}, WS_VISIBLE});
+    const HWND list = CreateWindow({u"SysTreeView32", top, {0, 0, 200, 100}, WS_CHILD | WS_VISIBLE});
+    const std::u16string text = u"What could not be written to the actuator stands at the end";
+    As<window::TreeView>(list)->InsertItem(text, window::HTREEITEM::None);
+    window::Desktop::OfThread().BeforeSleep();
+    QWidget* const shown = dynamic_cast<QTreeWidget&>(*screen.FindWidget(list)).viewport();
+    const QPoint at(50, 10);
+    QHelpEvent rests(QEvent::ToolTip, at, shown->mapToGlobal(at));
+    QCoreApplication::sendEvent(shown, &rests);
+    EXPECT_TRUE(QToolTip::text().contains(QString::fromStdU16String(text)));
+}
+
 TEST(Screen, SurvivesHandlersThatDoTheirWorst) {
     const screen::QtScreen screen;
     QtUser user(screen);
