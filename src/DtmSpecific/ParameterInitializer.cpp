@@ -24,6 +24,8 @@ void CParameterInitializer::InitializeRelations() {
 
     constexpr ParameterId breakoutTorque = u"open_breakout_torque_setting_var";
     constexpr ParameterId noTorqueLimit = u"no_limit_ascii";
+    constexpr ParameterId opening = u"actuator_opening";
+    constexpr ParameterId stopped = u"actuator_stopped";
 
     const auto at = [this](int32_t id) { return GetMemory().GetPrimitiveParameter(id); };
     for (const int32_t id : rangeValues) {
@@ -32,6 +34,7 @@ void CParameterInitializer::InitializeRelations() {
     }
     at(measuredStroke)->SetUnitParameter(at(strokeUnit));
     at(noTorqueLimit)->SetSource(at(breakoutTorque));
+    at(stopped)->SetSource(at(opening));  // closing comes with it
 }
 
 void CHARTParameterInitializer::Initialize() {

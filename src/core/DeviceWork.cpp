@@ -310,10 +310,11 @@ void CDeviceWork::OnActuatorKnown(uint32_t serialNumber) {
 // What it has told says nothing about the one that is there now.
 void CDeviceWork::ForgetFormerActuator() {
     for (CPrimitiveParameter* const value : GetValues(OnlineMemory())) {
-        if (!value->IsCommunicated()) continue;
+        if (!value->IsCommunicated() || value->IsComputed()) continue;
         value->SetTimeStamp(0);
         value->SetValid(false);
     }
+    OnlineMemory().GetBufferAdministration()->UpdateBeneathEdits(false);
 }
 
 std::u16string CDeviceWork::EnterOnline(int32_t parameterId, std::u16string_view value) {

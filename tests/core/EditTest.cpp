@@ -533,7 +533,8 @@ TEST_F(EditThreads, PrintingTakesNoDefaultForWhatTheActuatorHas) {
     for (const Reaction reaction : {Reaction::Answer, Reaction::Refuse}) {
         bench.channel->React(reaction);
         EXPECT_THAT(text::ToUtf8(site->Print(kOnlineFunction)),
-                    AllOf(valueIs("HART tag", "Unknown"), valueIs("Full breakout torque", "Unknown")));
+                    AllOf(valueIs("HART tag", "Unknown"), valueIs("Full breakout torque", "Unknown"),
+                          valueIs("Actuator at rest", "Unknown")));
         EXPECT_THAT(text::ToUtf8(site->events.back().text), HasSubstr("known before"));
         site->events.clear();
     }
@@ -557,6 +558,11 @@ TEST_F(EditThreads, PrintingTakesNoDefaultForWhatTheActuatorHas) {
     bench.actuator->Misbehave({.command = 13, .responseCode = 16});
     bench.channel->EndConnections();
     EXPECT_THAT(text::ToUtf8(site->Print(kOnlineFunction)), valueIs("HART tag", "Unknown"));
+    bench.actuator->Behave();
+    bench.actuator->Misbehave(anotherActuator);
+    site->events.clear();
+    site->Print(kOnlineFunction);
+    EXPECT_FALSE(site->HasEvent("OnErrorMessage")) << "it has told everything";
 }
 
 TEST_F(EditThreads, TheDtmIsCalledAsItsActuatorIs) {
