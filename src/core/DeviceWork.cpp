@@ -96,7 +96,11 @@ void CDeviceWork::Download(std::u16string_view invokeId) {
     IDownloadService* const service = model_.GetDownloadService();
     Run(
         Transfer::download, invokeId,
-        [&](bool& aborted) { return service && service->PerformDownloadToDevice(invokeId, aborted); },
+        [&](bool& aborted) {
+            const bool isWhole = service && service->PerformDownloadToDevice(invokeId, aborted);
+            if (service && !isWhole) ForgetWhatWasSent(*service);
+            return isWhole;
+        },
         &CDTMBaseImpl::SignalDownloadFinished);
 }
 
@@ -116,6 +120,13 @@ void CDeviceWork::OnTransferred(const Transfer& transfer) {
     OnActuatorKnown(model_.GetIdentificationService()->GetSerialNumber());
     AlignOnlineMemory(&transfer == &Transfer::upload);
     ForgetRefusal();
+}
+
+// Until it has been read again, nobody knows which of them the device has.
+void CDeviceWork::ForgetWhatWasSent(const IDownloadService& download) {
+    const ValueScope scope(*model_.GetParameters());
+    for (CPrimitiveParameter* const value : GetValues(OnlineMemory()))
+        if (download.HasSent(value->GetId())) value->SetTimeStamp(0);
 }
 
 // Device and data set agree now, so the online values are known too. A download says nothing about those that

@@ -21,6 +21,7 @@ class CPrimitiveParameter;
 class CRequestQueue;
 class CTransferRemarks;
 class IDeviceModel;
+class IDownloadService;
 class ITransferService;
 class IVirtualMemory;
 class Location;
@@ -76,6 +77,7 @@ class CDeviceWork {
              const Finished& finished);
     void OnTransferred(const Transfer& transfer);
     void AlignOnlineMemory(bool isWholeDataSet);
+    void ForgetWhatWasSent(const IDownloadService& download);
     void ForgetRefusal();
     bool CheckDeviceIdentity();
     void PrepareOnlineAccess();

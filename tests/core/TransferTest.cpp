@@ -167,6 +167,24 @@ TEST_F(TransferThreads, LetTheUserSeeTheActuatorAgain) {
     }
 }
 
+// The line is lost in the middle of a download.
+TEST_F(TransferThreads, LeaveNoOldValueInPlaceOfOneThatWasSent) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    ScriptedControl& offline = Open(kOfflineFunction);
+    ASSERT_TRUE(site->Upload());
+    offline.Enter(Setting::PartialStroke, u"20");
+    offline.Manage(EditCode::Apply);
+    bench.actuator->Misbehave({.command = 152, .losesConnection = true});
+    EXPECT_FALSE(site->Download());
+    bench.actuator->Behave();
+    EXPECT_EQ(bench.actuator->Execute(160).data.at(27), 20);
+    const auto isAvailable = [&](int32_t id) {
+        return text::ToUtf8(online.Describe(id)).find("available=\"1\"") != std::string::npos;
+    };
+    EXPECT_FALSE(isAvailable(Setting::PartialStroke));
+    EXPECT_TRUE(isAvailable(Setting::Descriptor));
+}
+
 TEST_F(TransferThreads, LeaveWhatTheUserEntersMeanwhile) {
     ScriptedControl& offline = Open(kOfflineFunction);
     ASSERT_TRUE(site->Upload());

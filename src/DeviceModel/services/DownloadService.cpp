@@ -36,12 +36,14 @@ bool CDownloadService::PerformDownloadToDevice(std::u16string_view invokeId, boo
 }
 
 bool CDownloadService::TransferParameter(int32_t parameterId) {
+    sent_.insert(parameterId);
     const bool isWritten = environment_.communication.WriteParameter(parameterId, true);
     if (isWritten) written_.insert(parameterId);
     return isWritten;
 }
 
 void CDownloadService::Begin() {
+    sent_.clear();
     written_.clear();
     known_ = GetValues(*environment_.parameters.GetMemory(MemoryKind::Offline));
     std::erase_if(known_, [](const CPrimitiveParameter* value) { return !value->IsValid(); });

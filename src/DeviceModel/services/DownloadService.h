@@ -12,13 +12,14 @@ class CDownloadService : public CTransferService, public IDownloadService {
     explicit CDownloadService(const CUpDownLoadEnvironment& environment, const Clock& clock = SystemClock());
 
     bool PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) override;
+    bool HasSent(int32_t parameterId) const override { return sent_.contains(parameterId); }
 
   private:
     void Begin() override;
     bool TransferParameter(int32_t parameterId) override;
     void Undo(bool aborted) override;
 
-    std::set<int32_t> written_;                // in the running pass
+    std::set<int32_t> sent_, written_;         // in the last pass
     std::vector<CPrimitiveParameter*> known_;  // values of the data set, before it
 };
 

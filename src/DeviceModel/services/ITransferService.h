@@ -45,6 +45,8 @@ class IDownloadService : public virtual ITransferService {
   public:
     // True: the device took every value.
     virtual bool PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) = 0;
+    // Has the last one sent it? The device may have it, whatever became of the answer.
+    virtual bool HasSent(int32_t parameterId) const = 0;
 };
 
 // An optional receiver of audit-trail events.
