@@ -271,13 +271,18 @@ void SimulatedChannel::Bus::AnswerConnect(Connection& connection, uint8_t addres
         return connection.callbacks.PassLast([&] { Tell(connection, invokeId, error); });
     }
     const std::u16string reference = NewReference();
-    {
-        const std::lock_guard lock(lock_);
-        connection.device = *device;
-        connection.reference = reference;
-    }
     const _bstr_t response = ConnectResponse(reference);
-    connection.callbacks.Pass([&] { Tell(connection, invokeId, response); });
+    connection.callbacks.Pass([&] {
+        {
+            // Whoever has ended it meanwhile tells the DTM, which knows no reference yet.
+            const std::lock_guard lock(lock_);
+            if (std::ranges::find(connections_, &connection, &ConnectionPtr::get) == connections_.end())
+                return;
+            connection.device = *device;
+            connection.reference = reference;
+        }
+        Tell(connection, invokeId, response);
+    });
     const std::lock_guard lock(lock_);
     connection.isConnecting = false;
 }

@@ -298,6 +298,21 @@ TEST(SimulatedChannelThreads, EndsAConnectThatIsAbortedBeforeItsAnswer) {
     EXPECT_EQ(master.sink->Count(), 0u);
 }
 
+// A DTM waits for the answer until it hears of the end, by the name that it knows.
+TEST(SimulatedChannelThreads, EndsAConnectOrTheConnectionThatItWasToldOf) {
+    Master master;
+    for (int round = 0; round < 2000; ++round) {
+        EXPECT_EQ(master.Connect(), "taken");
+        const auto end = std::chrono::steady_clock::now() + std::chrono::microseconds(round % 100);
+        while (std::chrono::steady_clock::now() < end) {
+        }
+        master.channel->EndConnections();
+        const Sink::Event first = master.sink->Next();
+        if (first.kind == "abort" && first.document.empty()) continue;
+        ASSERT_EQ(master.sink->Next().kind, first.kind == "abort" ? "connect2" : "abort");
+    }
+}
+
 TEST(SimulatedChannelThreads, CanBeAbortedAndReleasedByItsCallbacks) {
     for (const Reaction reaction : {Reaction::Answer, Reaction::AnswerInsideCall}) {
         Master master;
