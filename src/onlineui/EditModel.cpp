@@ -244,6 +244,8 @@ void CEditModel::FindLiveValues(const IXMLDOMDocument2Ptr& viewData) {
     if (!awaited.empty()) awaited.insert(awaited.end(), computed.begin(), computed.end());
     for (const IXMLDOMNodePtr& value : awaited)
         CXMLUtilities::SetAttributeValue(value, {}, u"awaited", u"1");
+    for (int32_t i = 0; !isOnline_ && i < live->length(); ++i)  // nobody reads them now
+        CXMLUtilities::SetAttributeValue(live->item(i), {}, u"refreshing", u"0");
 }
 
 void CEditModel::OnValueReceived(uint32_t id) {

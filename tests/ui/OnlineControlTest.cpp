@@ -305,10 +305,12 @@ TEST_F(OnlineControl, TellsThatTheConnectionHasGoneAndComesBack) {
     Settle();
     EXPECT_TRUE(IsStatusShown(u"Disturbed"));
     EXPECT_TRUE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"") << "nobody reads it any more";
     EXPECT_TRUE(site->Upload());
     Settle();
     EXPECT_TRUE(IsStatusShown(u"Connected")) << DescribeWindows(site->GetControlWindow());
     EXPECT_FALSE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is read from device periodically!");
 }
 
 TEST_F(OnlineControl, LeavesNothingBehindHoweverOftenItIsOpened) {
