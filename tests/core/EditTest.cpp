@@ -291,6 +291,14 @@ TEST_F(EditThreads, WhatDoesNotReachTheActuatorStaysAnEdit) {
     EXPECT_THAT(text::ToUtf8(told->text),
                 AllOf(HasSubstr("Breakout torque"), HasSubstr("stroke"), HasSubstr("still marked")));
     bench.actuator->Behave();
+
+    // It may have done what it answers with a code that nobody knows here.
+    bench.actuator->Misbehave({.command = 154, .times = 1, .responseCode = ResponseCode::UpdateFailure});
+    site->events.clear();
+    apply();
+    const auto answer = std::ranges::find(site->events, "UserDialog", &DtmEvent::name);
+    ASSERT_NE(answer, site->events.end());
+    EXPECT_THAT(text::ToUtf8(answer->text), AllOf(HasSubstr("code 8"), testing::Not(HasSubstr("refuse"))));
 }
 
 // The user applies, and has closed the window when the first one is on its way.

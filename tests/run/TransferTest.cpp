@@ -57,7 +57,7 @@ TEST_F(ActuatorSession, ARefusedSettingFailsTheDownloadAndTheUserHearsWhy) {
         const char* told;
     } cases[] = {
         {{.responseCode = ResponseCode::WriteProtected}, kAll, "The device is write-protected"},
-        {{.responseCode = ResponseCode::NotImplemented}, kAll, "The actuator refuses, for a reason"},
+        {{.responseCode = ResponseCode::NotImplemented}, kAll, "The actuator answers with a code"},
         {{.responseCode = ResponseCode::Busy}, 19, "The actuator is still busy"},
         {{.communicationStatus = 0x88}, 8, "A request reached the actuator garbled"},
     };
@@ -136,12 +136,12 @@ TEST_F(ActuatorSession, AnUploadCountsOnlyWithEverySettingThatADownloadWrites) {
         const char* told;
     } cases[] = {
         {{.command = 160, .data = wire::Bytes()}, false, "The actuator sent no values"},
-        {{.command = 160, .responseCode = 33}, false, "The actuator refuses, for a reason"},
+        {{.command = 160, .responseCode = 33}, false, "The actuator answers with a code"},
         {{.command = 160, .responseCode = 16}, false, "The device does not allow"},
         {{.command = 159, .data = wire::Bytes()}, true, "The actuator sent no values"},
         {{.command = 159, .responseCode = ResponseCode::NotImplemented},
          true,
-         "The actuator refuses, for a reason"},
+         "The actuator answers with a code"},
         {{.command = 159, .responseCode = 16}, true, "The device does not allow"},
     };
     Enter(kBreakoutTorque, u"55");
@@ -172,7 +172,7 @@ TEST_F(ActuatorSession, ARequestedCommandSucceedsOnlyWhenItWasCarriedOut) {
         {u"155", u"0", Misbehaviour(), "done", ""},
         {u"155", u"0", {.responseCode = ResponseCode::WriteProtected}, "not done", "write-protected"},
         {u"155", u"0", {.responseCode = ResponseCode::Busy}, "not done", "still busy"},
-        {u"155", u"0", {.responseCode = ResponseCode::NotImplemented}, "not done", "The actuator refuses"},
+        {u"155", u"0", {.responseCode = ResponseCode::NotImplemented}, "not done", "The actuator answers"},
         {u"155", u"0", {.communicationStatus = 0x88}, "not done", "garbled"},
         {u"155", u"7", Misbehaviour(), "551", ""},
         {u"200", u"0", Misbehaviour(), "551", ""},
