@@ -475,6 +475,9 @@ std::u16string CDeviceWork::Print(std::u16string_view functionCall) {
     IDocumentationService* const service = model_.GetDocumentationService();
     if (!service) return {};
     const bool isOnline = frame_.GetFunctionManager().GetFunctionId(functionCall) == 3;
-    if (isOnline) PrepareOnlineAccess();
+    if (isOnline) {
+        ForgetRefusal();  // the line may be back, or the right actuator
+        PrepareOnlineAccess();
+    }
     return service->GetDocumentationForFunctionCall(functionCall, isOnline && IsAccepted());
 }

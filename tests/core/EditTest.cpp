@@ -548,7 +548,6 @@ TEST_F(EditThreads, PrintingTakesNoDefaultForWhatTheActuatorHas) {
     }
     bench.channel->React(Reaction::Answer);
     bench.actuator->Behave();
-    ASSERT_TRUE(site->Upload());
     EXPECT_THAT(text::ToUtf8(site->Print(kOnlineFunction)),
                 AllOf(valueIs("HART tag", "V-101"), valueIs("Full breakout torque", "No")));
     EXPECT_FALSE(site->HasEvent("OnErrorMessage"));
