@@ -151,7 +151,7 @@ TEST_F(HartCommunication, OnlyAnAcceptedWriteCountsAsOne) {
         {"a short reply",
          {u"05", 0, 0},
          "Length of data received from device does not match the expected data length",
-         {"error ##COMMUNICATION_SERVICE_ERROR_COMM_SYNC", failed}},
+         {"error ##COMMUNICATION_SERVICE_RESULT_UNKNOWN", failed}},
         {"always busy",
          {u"", 32, 0},
          "##COMMUNICATION_HART_RETRIES_EXCEEDED",
@@ -286,6 +286,11 @@ TEST_F(HartCommunication, AFailedExchangeEndsCleanly) {
                                             "error ##COMMUNICATION_SERVICE_ERROR_READING_PARAM"));
     EXPECT_FALSE(IsValid(10));
     EXPECT_TRUE(service.GetObserver()->IsReadNeeded(10));
+
+    // What carries no values does something, and perhaps did.
+    AddCommand(42, {}, {});
+    EXPECT_THROW(service.ExecuteCommand({42, 0}), CBaseException);
+    EXPECT_THAT(Take("error"), ElementsAre("error ##COMMUNICATION_SERVICE_RESULT_UNKNOWN"));
 
     CDataExchangeStatus status;
     EXPECT_THROW(service.ExecuteCommandUnchecked({1, 0}, status), CBaseException);

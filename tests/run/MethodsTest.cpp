@@ -248,12 +248,12 @@ TEST_F(Methods, AFixedCurrentIsReleasedWhateverWentWrong) {
         {"the answer is lost",
          [&] { actuator->Misbehave({.command = kFixCurrent, .times = 1, .answersAs = 2}); },
          [] {},
-         Say(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC"),
+         Say(u"COMMUNICATION_SERVICE_RESULT_UNKNOWN"),
          {kFixCurrent, kFixCurrent}},
         {"the request is lost",
          [&] { actuator->Misbehave({.command = kFixCurrent, .times = 1, .losesConnection = true}); },
          [] {},
-         Say(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC"),
+         Say(u"COMMUNICATION_SERVICE_RESULT_UNKNOWN"),
          {kFixCurrent, kFixCurrent}},
         {"the request is refused",
          [&] {
@@ -266,7 +266,7 @@ TEST_F(Methods, AFixedCurrentIsReleasedWhateverWentWrong) {
         {"another actuator may have taken its place",
          [] {},
          [&] { channel->EndConnections(); },
-         Say(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC"),
+         Say(u"COMMUNICATION_SERVICE_RESULT_UNKNOWN"),
          {kFixCurrent, kFixCurrent}},
         {"the actuator is busy for a while", [] {},
          [&] {
@@ -316,7 +316,7 @@ TEST_F(Methods, AFixedCurrentIsReleasedWhateverWentWrong) {
         const std::string told = TakeOutput();
         EXPECT_THAT(heard + told, HasSubstr(test.told));
         // Once for what the user has sent, and once for all that was tried to release it.
-        const std::string lost = Say(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC") + " ";
+        const std::string lost = Say(u"COMMUNICATION_SERVICE_RESULT_UNKNOWN") + " ";
         EXPECT_THAT(told, testing::Not(HasSubstr(lost + lost + lost)));
         std::vector<uint8_t> commands = actuator->TakeCommands();
         std::erase_if(commands, [](uint8_t command) { return command != kFixCurrent; });

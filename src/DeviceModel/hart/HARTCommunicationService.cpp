@@ -111,7 +111,9 @@ CDataExchangeStatus CHARTCommunicationService::ExecuteOnce(const CCommandIdentif
     SetIsCommunicating(false);  // before the controls hear that their values are not available
     SignalNothingReceived(identifier);
     ForgetDeviceStatus();
-    const std::u16string text = GetLanguageText(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC");
+    const std::u16string text =
+        GetLanguageText(IsQuestion(identifier) ? u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC"
+                                               : u"COMMUNICATION_SERVICE_RESULT_UNKNOWN");
     TellFailure(identifier, text, text);
     throw error;
 }
@@ -308,6 +310,12 @@ std::vector<CPrimitiveParameter*> CHARTCommunicationService::FindValues(
     const bool isRead = transaction->GetRequestItems().empty();
     return FindCarriedParameters(GetCurrentMemory(),
                                  isRead ? transaction->GetResponseItems() : transaction->GetRequestItems());
+}
+
+// Whoever asks for values changes nothing. Anything else may have been done although its answer got lost.
+bool CHARTCommunicationService::IsQuestion(const CCommandIdentifier& identifier) const {
+    const CTransaction* const transaction = assembler_.FindTransaction(identifier);
+    return transaction && transaction->GetRequestItems().empty() && !transaction->GetResponseItems().empty();
 }
 
 // People know settings, not commands. Only those that carry none go by their number.

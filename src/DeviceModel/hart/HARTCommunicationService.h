@@ -72,6 +72,7 @@ class CHARTCommunicationService : public CCommunicationService,
                        const Location& caller);
 
     std::vector<CPrimitiveParameter*> FindValues(const CCommandIdentifier& identifier) const;  // it carries
+    bool IsQuestion(const CCommandIdentifier& identifier) const;
     std::u16string DescribeValues(const CCommandIdentifier& identifier) const;
     std::u16string DescribeBusy(const CCommandIdentifier& identifier) const;
     void TellAnswer(const CCommandIdentifier& identifier, ResponseType type, std::u16string_view answer);
