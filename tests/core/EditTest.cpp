@@ -609,6 +609,31 @@ TEST_F(EditThreads, TheDtmFollowsItsActuatorToAnotherAddress) {
     EXPECT_TRUE(later->ReleaseDtm());
 }
 
+TEST_F(EditThreads, AnActuatorThatHasMovedWithoutAnAnswerIsFoundAndNobodyElseInItsPlace) {
+    const auto neighbour = std::make_shared<SimulatedActuator>(uint8_t{6});
+    const auto channel = MakeObject<SimulatedChannel>(SimulatedLine{bench.actuator, neighbour});
+    ASSERT_TRUE(site->ReleaseCommunication());
+    ASSERT_TRUE(site->SetCommunication(channel.Get()));
+    ScriptedControl& online = Open(kOnlineFunction);
+    const auto move = [&](const char16_t* address, const Misbehaviour& misbehaviour) {
+        bench.actuator->Misbehave(misbehaviour);
+        online.Enter(Setting::PollingAddress, address);
+        online.Manage(EditCode::Apply);
+        EXPECT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
+        bench.actuator->Behave();
+        channel->EndConnections();
+    };
+    move(u"5", {.command = 6, .answersAs = 2});
+    ASSERT_EQ(bench.actuator->GetPollingAddress(), 5);
+    EXPECT_TRUE(site->Upload());
+    EXPECT_THAT(Dtm(site->GetDtm()).Parameters(), HasSubstr("slaveAddress=\"5\""));
+
+    move(u"6", {.command = 6, .losesConnection = true});
+    bench.actuator->Execute(6, {7, 1});  // somebody takes it away
+    EXPECT_FALSE(site->Upload());
+    EXPECT_THAT(Dtm(site->GetDtm()).Parameters(), HasSubstr("slaveAddress=\"5\""));
+}
+
 // A user interface may be early.
 TEST(DtmBeforeItsSetUp, HasNothingToShowAndNothingToDo) {
     const Bench bench;

@@ -13,7 +13,20 @@ namespace {
 // Long scans are legal: only an answer, an abort or the provider's shutdown ends a wait.
 constexpr uint32_t kNoTimeLimit = INFINITE;
 
-constexpr uint8_t kWritePollingAddress = 6;  // a command whose answer begins with it
+constexpr uint8_t kIdentify = 0;
+constexpr uint8_t kWritePollingAddress = 6;  // request and answer begin with it
+constexpr uint8_t kReadPollingAddress = 7;   // likewise
+
+uint8_t GetPollingAddress(std::u16string_view data) {
+    return CConversions::to_byte(data.substr(0, 2), 16);
+}
+
+// Type and serial number, in the answer to kIdentify.
+std::u16string GetIdentity(std::u16string_view answer) {
+    constexpr size_t kType = 2, kSerialNumber = 18, kEnd = 24;  // in digits
+    if (answer.size() < kEnd) return {};
+    return std::u16string(answer.substr(kType, 4)) += answer.substr(kSerialNumber, kEnd - kSerialNumber);
+}
 
 }  // namespace
 
@@ -21,7 +34,7 @@ void CHartAccessSynchron::SetConnectionParameters(std::u16string_view tag, uint8
                                                   std::u16string_view systemTag,
                                                   const SchemaVersion& version) {
     tag_ = tag;
-    shortAddress_ = shortAddress;
+    if (std::exchange(shortAddress_, shortAddress) != shortAddress) unconfirmedMove_.reset();
     systemTag_ = systemTag;
     version_ = version;
 }
@@ -33,7 +46,29 @@ void CHartAccessSynchron::Connect(std::u16string_view tag, uint8_t shortAddress,
 }
 
 void CHartAccessSynchron::Connect() {
-    const Location here = u"CHartAccessSynchron::Connect";
+    const CBaseException error =
+        HoldErrors(u"CHartAccessSynchron::Connect", [&] { ConnectTo(shortAddress_); });
+    if (error.IsSet() && !ConnectToMovedDevice()) throw error;
+}
+
+// False: it isn't there. Another device may have had that address before.
+bool CHartAccessSynchron::ConnectToMovedDevice() {
+    if (!unconfirmedMove_ || unconfirmedMove_->device.empty()) return false;
+    const Location here = u"CHartAccessSynchron::ConnectToMovedDevice";
+    const Move move = *unconfirmedMove_;
+    return LogErrors(u"", here, [&] {
+        ConnectTo(move.address);
+        CDataExchangeStatus status;
+        if (GetIdentity(DataExchange(kIdentify, status, {})) != move.device) {
+            Disconnect();
+            throw CBaseException(here, CommunicationErrorCode::NotConnected);
+        }
+        OnDeviceMoved(move.address);
+    });
+}
+
+void CHartAccessSynchron::ConnectTo(uint8_t shortAddress) {
+    const Location here = u"CHartAccessSynchron::ConnectTo";
     RethrowErrors(here, [&] {
         CCommunicationProviderBase& provider = Provider(here);
         CConnectionScope::Enter(*this, 0);
@@ -42,7 +77,7 @@ void CHartAccessSynchron::Connect() {
 
         const std::u16string invokeId = ids_.CreateGuid();
         provider.ConnectRequest(invokeId, HartProtocolId,
-                                builder_.CreateConnectRequest(tag_, shortAddress_, systemTag_));
+                                builder_.CreateConnectRequest(tag_, shortAddress, systemTag_));
         WaitForAnswer(provider, invokeId, here);
         if (provider.GetCommunicationReference().empty() ||
             provider.GetConnectionState() != ConnectionState::Connected)
@@ -78,6 +113,8 @@ std::u16string CHartAccessSynchron::DataExchange(uint8_t command, CDataExchangeS
         const std::u16string request =
             builder_.CreateDataExchangeRequest(command, provider.GetCommunicationReference(), data);
         const std::u16string invokeId = ids_.CreateGuid();
+        if (command == kWritePollingAddress && data.size() >= 2)
+            unconfirmedMove_ = {device_, GetPollingAddress(data)};
         provider.TransactionRequest(invokeId, request, false, confidential);
 
         const CHartXMLExtractor answer = WaitForAnswer(provider, invokeId, here);
@@ -86,16 +123,22 @@ std::u16string CHartAccessSynchron::DataExchange(uint8_t command, CDataExchangeS
                                  u"Mismatch of request and response command number.");
         status = answer.GetStatus();
         answerData = answer.GetByteArray();
-        if (command == kWritePollingAddress && status.Succeeded()) OnPollingAddressWritten(answerData);
+        if (status.Succeeded()) OnAnswer(command, answerData);
     });
     if (!error.IsSet()) return answerData;
     // The detail may quote the answer, and whoever catches the error writes it to the log.
     throw confidential ? CBaseException(here, error.GetErrorCode()) : error;
 }
 
-void CHartAccessSynchron::OnPollingAddressWritten(std::u16string_view answer) {
-    if (answer.size() < 2) return;
-    const uint8_t address = CConversions::to_byte(answer.substr(0, 2), 16);
+void CHartAccessSynchron::OnAnswer(uint8_t command, std::u16string_view answer) {
+    if (command == kIdentify) device_ = GetIdentity(answer);
+    const bool tellsAddress =
+        command == kWritePollingAddress || (command == kReadPollingAddress && unconfirmedMove_);
+    if (tellsAddress && answer.size() >= 2) OnDeviceMoved(GetPollingAddress(answer));
+}
+
+void CHartAccessSynchron::OnDeviceMoved(uint8_t address) {
+    unconfirmedMove_.reset();
     if (std::exchange(shortAddress_, address) != address && moved_) moved_(address);
 }
 

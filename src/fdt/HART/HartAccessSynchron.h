@@ -5,6 +5,7 @@
 #include <atomic>
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -24,7 +25,8 @@ class CHartAccessSynchron {
     void SetConnectionParameters(std::u16string_view tag, uint8_t shortAddress, std::u16string_view systemTag,
                                  const SchemaVersion& version = {});
 
-    // Called when the device has taken another polling address. The next connection is made to that.
+    // Called when the device has taken another polling address. The next connection is made to that. When the
+    // answer got lost, the device is looked for at both.
     void FollowDevice(std::function<void(uint8_t address)> moved) { moved_ = std::move(moved); }
 
     void Connect();  // with the stored parameters
@@ -49,11 +51,20 @@ class CHartAccessSynchron {
     static CHartXMLExtractor ValidateResponseXML(std::u16string_view response);
     SchemaVersion GetInstalledSchemaVersion() const;
     void LowerVersion(const SchemaVersion& known);
-    void OnPollingAddressWritten(std::u16string_view answer);
+    void ConnectTo(uint8_t shortAddress);
+    bool ConnectToMovedDevice();
+    void OnAnswer(uint8_t command, std::u16string_view answer);
+    void OnDeviceMoved(uint8_t address);
 
     CCommunicationProviderBase* provider_ = nullptr;
     std::u16string tag_;
     uint8_t shortAddress_ = 0;
+    std::u16string device_;  // the identity of the one that was asked last; empty: nobody was
+    struct Move {
+        std::u16string device;
+        uint8_t address;
+    };
+    std::optional<Move> unconfirmedMove_;  // asked for, and perhaps done without an answer
     std::function<void(uint8_t address)> moved_;
     std::u16string systemTag_;
     SchemaVersion version_;
