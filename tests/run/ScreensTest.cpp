@@ -235,9 +235,12 @@ TEST_F(Screens, WhatAnOlderDataSetLacksIsShownWithoutAValue) {
 }
 
 TEST_F(Screens, APrintoutHasWhatTheScreenShowsExceptThePassword) {
+    const std::string remark = text::ToUtf8(GetLanguageText(u"PRINTED_DEFAULTS"));
+    EXPECT_THAT(text::ToUtf8(Print(Session::OfflineFunction, true)), HasSubstr(remark));
     ASSERT_TRUE(session->Upload());
     actuator->TakeCommands();
     const std::u16string document = Print(Session::OfflineFunction, true);
+    EXPECT_THAT(text::ToUtf8(document), Not(HasSubstr(remark)));
     EXPECT_THAT(actuator->TakeCommands(), IsEmpty()) << "the data set is printed as it is";
     for (const IXMLDOMNodePtr& entry : Select(Layout(kOffline), u"//Entry")) {
         const auto id = static_cast<uint32_t>(std::stoul(Get(entry, u"assignedApplicationViewId")));

@@ -341,12 +341,16 @@ std::u16string CDocumentationService::GetDocumentation(int32_t id, bool online) 
             const LayoutPrinter printer(*this, document, userInterface->second,
                                         GetControlProgId(Require(interfaces_.functionManager), id));
             // Whoever reads it takes it for the actuator's present state, also long after the printing.
-            if (userInterface->second == MemoryKind::Online &&
-                !(online && communication_ && printer.ReadFromDevice())) {
-                const std::u16string remark = GetLanguageText(u"ERROR_UPLOAD_PRINT");
+            std::u16string remark;
+            if (userInterface->second == MemoryKind::Offline) {
+                if (Require(interfaces_.dtmStatus).GetDataSetState() == DataSetState::Default)
+                    remark = GetLanguageText(u"PRINTED_DEFAULTS");
+            } else if (!(online && communication_ && printer.ReadFromDevice())) {
+                remark = GetLanguageText(u"ERROR_UPLOAD_PRINT");
                 interfaces_.dtmBase->SignalError(remark);
-                document.AddDocumentVariable(GetLanguageText(u"PRINTED_REMARK"), remark, StatusFlag::Warning);
             }
+            if (!remark.empty())
+                document.AddDocumentVariable(GetLanguageText(u"PRINTED_REMARK"), remark, StatusFlag::Warning);
             printer.Print();
         }
         xml = document.GetXML();
