@@ -144,8 +144,8 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
             OnValueReceived(CConversions::to_uint(data, 10));
             [[fallthrough]];
         case ControlNotification::AttributeChanged:
-            return controller_.SetViewControlData(controller_.GetActiveViewId(),
-                                                  dtm_.Describe(CConversions::to_long(data, 10)));
+            return Show(controller_.GetActiveViewId(),
+                        LoadXmlDocument(dtm_.Describe(CConversions::to_long(data, 10))));
         case ControlNotification::PageChanged:
         case ControlNotification::ValueChanged:
             return ReloadUserInterface();
@@ -216,12 +216,21 @@ void CEditModel::RefreshActiveView(bool reads) {
     const IXMLDOMDocument2Ptr viewData = LoadXmlDocument(dtm_.GetViewData(controls));
     if (!viewData) return;
     FindLiveValues(viewData);
-    controller_.SetViewControlData(view->GetViewId(), viewData->xml());
+    Show(view->GetViewId(), viewData);
     if (reads && !methods_.IsMethodRunning() && dtm_.Manage(EditCode::PreEditActions, controls))
         methods_.BeginEditAction();
     RequestMissingValues(viewData);
     if (reads) RequestValues(FindParameters(viewData, u"//*/@parameterID"));
     if (!refreshing_.empty() || !requested_.empty()) SetTimer(timers_, kCyclicRefresh, cyclicInterval_);
+}
+
+// Without a connection nobody reads them again and again.
+void CEditModel::Show(int32_t viewId, const IXMLDOMDocument2Ptr& values) {
+    if (!values) return;
+    const IXMLDOMNodeListPtr live = values->selectNodes(u"//*[@refreshing='1']");
+    for (int32_t i = 0; !isOnline_ && i < live->length(); ++i)
+        CXMLUtilities::SetAttributeValue(live->item(i), {}, u"refreshing", u"0");
+    controller_.SetViewControlData(viewId, values->xml());
 }
 
 // Marks those that haven't come since the page was opened. What nobody reads is computed from the others, so
@@ -244,8 +253,6 @@ void CEditModel::FindLiveValues(const IXMLDOMDocument2Ptr& viewData) {
     if (!awaited.empty()) awaited.insert(awaited.end(), computed.begin(), computed.end());
     for (const IXMLDOMNodePtr& value : awaited)
         CXMLUtilities::SetAttributeValue(value, {}, u"awaited", u"1");
-    for (int32_t i = 0; !isOnline_ && i < live->length(); ++i)  // nobody reads them now
-        CXMLUtilities::SetAttributeValue(live->item(i), {}, u"refreshing", u"0");
 }
 
 void CEditModel::OnValueReceived(uint32_t id) {

@@ -55,6 +55,7 @@ class CEditModel final : public CEditModelBase {
     void OnTimer(uint32_t id);
     void CancelReads();
     void RequestMissingValues(const IXMLDOMDocument2Ptr& viewData);
+    void Show(int32_t viewId, const IXMLDOMDocument2Ptr& values);
     void FindLiveValues(const IXMLDOMDocument2Ptr& viewData);
     void RequestValues(const std::set<uint32_t>& ids);
     void OnValueReceived(uint32_t id);

@@ -311,6 +311,14 @@ TEST_F(OnlineControl, TellsThatTheConnectionHasGoneAndComesBack) {
     EXPECT_TRUE(IsStatusShown(u"Connected")) << DescribeWindows(site->GetControlWindow());
     EXPECT_FALSE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
     EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is read from device periodically!");
+
+    Enter(u"Opening torque", u"66");
+    bench.channel->React(Reaction::Refuse);
+    bench.channel->EndConnections();
+    site->Print(kOnlineFunction);  // values change while the entry is left out
+    Settle();
+    EXPECT_EQ(ReadMark(u"Breakout torque"), u"");
+    bench.channel->React(Reaction::Answer);
 }
 
 TEST_F(OnlineControl, LeavesNothingBehindHoweverOftenItIsOpened) {
