@@ -180,8 +180,8 @@ bool DtmSite::HasNewDataSet() {
     return FindParameter(u"//FDT/@fdt:dataSetState") == u"default";
 }
 
-bool DtmSite::HasUsualAddress() {
-    return FindParameter(u"//@slaveAddress") == u"0";
+uint8_t DtmSite::GetPollingAddress() {
+    return static_cast<uint8_t>(ToNumber(FindParameter(u"//@slaveAddress")));
 }
 
 std::u16string DtmSite::Print(int32_t functionId) {

@@ -67,8 +67,8 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     bool Upload(uint32_t patience = kPatience);
     bool Download(uint32_t patience = kPatience);
     void ShowHelp();
-    bool HasNewDataSet();    // nothing but defaults
-    bool HasUsualAddress();  // of a device that is alone on its line
+    bool HasNewDataSet();         // nothing but defaults
+    uint8_t GetPollingAddress();  // where the DTM looks for its device; 0: one that is alone on its line
     std::u16string Print(int32_t functionId);
     static int32_t GetFunctionId(std::u16string_view functionCall);
     std::vector<DtmFunction> GetFunctions();  // that a user may see

@@ -439,6 +439,11 @@ uint8_t SimulatedActuator::GetPollingAddress() const {
     return memory_.at(7)[0];
 }
 
+void SimulatedActuator::SetPollingAddress(uint8_t address) {
+    const std::lock_guard lock(lock_);
+    memory_.at(7)[0] = address;
+}
+
 // ---- the valve
 
 void SimulatedActuator::Move(Direction direction) {

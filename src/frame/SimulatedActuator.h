@@ -78,10 +78,11 @@ class SimulatedActuator final : public SimulatedDevice {
     void Open() { Move(Direction::Opening); }
     void Close() { Move(Direction::Closing); }
     void Stop() { Move(Direction::None); }
-    void TurnTo(double position);         // by the handwheel: at once
-    double GetPosition();                 // in percent of opening
-    void SetAlarm(Alarm alarm, bool on);  // all but a low battery keep the motor off
-    void LetValuesWander(bool on);        // measured values then waver a little, as real ones do
+    void TurnTo(double position);             // by the handwheel: at once
+    void SetPollingAddress(uint8_t address);  // at its own panel
+    double GetPosition();                     // in percent of opening
+    void SetAlarm(Alarm alarm, bool on);      // all but a low battery keep the motor off
+    void LetValuesWander(bool on);            // measured values then waver a little, as real ones do
 
     // A meter in the loop: the current that flows, in mA. The replies tell what the actuator believes in,
     // which is a little off until it has been trimmed.

@@ -68,8 +68,11 @@ TEST_F(FrameUser, FindsAnActuatorAgainWhoseAddressWasChanged) {
     Press(u"Apply");
     CloseFrame(MessageResult::Yes);
     ASSERT_THAT(text::ToUtf8(asked.text), HasSubstr("save"));
+    ASSERT_EQ(bench.actuator->GetPollingAddress(), 5);
+    bench.actuator->SetPollingAddress(0);  // the next program has a new one
     OpenFrame();
     WaitForCheck();
+    EXPECT_EQ(bench.actuator->GetPollingAddress(), 5);
 }
 
 TEST_F(FrameUser, ShowsWhatAMeterInTheLoopReads) {

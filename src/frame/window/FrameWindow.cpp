@@ -1,6 +1,7 @@
 #include "frame/window/FrameWindow.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "frame/ControlWindow.h"
 #include "frame/window/PrintedPage.h"
@@ -70,6 +71,7 @@ FrameWindow::FrameWindow(Project project, std::u16string_view schemaFolder,
                          const com_ptr<SimulatedChannel>& channel)
     : project_(std::move(project)),
       schemaFolder_(schemaFolder),
+      newActuator_(actuator),
       channel_(channel),
       panel_(actuator, channel) {
     CreateWindows();
@@ -330,6 +332,9 @@ void FrameWindow::Start(const std::u16string& dataSetPath) {
     for (const DtmFunction& function : site_->GetFunctions())
         labels_[function.id] = GetLabel(function);
     site_->AllowDialogs();
+    // Each program begins with a new simulated actuator, also when the old one got another address.
+    if (const auto actuator = std::exchange(newActuator_, nullptr))
+        actuator->SetPollingAddress(site_->GetPollingAddress());
     Connect();
     OpenFunction(FindFunction(kOnlinePurpose));
 }
@@ -361,7 +366,7 @@ bool FrameWindow::MayLeave() {
     }
     // A new data set is kept for its address alone: the next DTM would look for the actuator at the usual
     // one.
-    if (!IsSaved() && !(site_->HasNewDataSet() && site_->HasUsualAddress())) {
+    if (!IsSaved() && !(site_->HasNewDataSet() && site_->GetPollingAddress() == 0)) {
         const MessageResult answer =
             AskUser(*this, {.type = MessageType::Question,
                             .title = project_.GetSystemTag(),

@@ -72,6 +72,7 @@ class FrameWindow final : public CWindowImpl {
 
     const Project project_;
     const std::u16string schemaFolder_;
+    std::shared_ptr<SimulatedActuator> newActuator_;  // null: it has its place on the line
     const com_ptr<SimulatedChannel> channel_;
     com_ptr<DtmSite> site_;
     std::deque<Job> jobs_;
