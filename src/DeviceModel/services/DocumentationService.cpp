@@ -138,6 +138,22 @@ class CDocumentationService::LayoutPrinter {
                });
     }
 
+    // Every actuator tells a text of its own, such as its serial number. As long as there is none, initial
+    // values stand in place of what only the actuator knows.
+    bool HasDeviceData() const {
+        std::set<int32_t> known;
+        std::vector<int32_t> ids;
+        for (const Menu& menu : GetMenus())
+            AddUnknown(menu, known, ids);
+        const ValueScope scope(memory_);
+        return std::ranges::any_of(ids, [this](int32_t id) {
+            const CPrimitiveParameter& parameter = *memory_.GetPrimitiveParameter(id);
+            return parameter.GetHandling() == Handling::Read &&
+                   FamilyOf(parameter.GetDataType()) == DataFamily::Text &&
+                   !parameter.GetDisplayValue().empty();
+        });
+    }
+
     void Print() const {
         PrintWithoutEdits(memory_, [this] {
             for (const Menu& menu : GetMenus())
@@ -343,8 +359,7 @@ std::u16string CDocumentationService::GetDocumentation(int32_t id, bool online) 
             // Whoever reads it takes it for the actuator's present state, also long after the printing.
             std::u16string remark;
             if (userInterface->second == MemoryKind::Offline) {
-                if (Require(interfaces_.dtmStatus).GetDataSetState() == DataSetState::Default)
-                    remark = GetLanguageText(u"PRINTED_DEFAULTS");
+                if (!printer.HasDeviceData()) remark = GetLanguageText(u"PRINTED_DEFAULTS");
             } else if (!(online && communication_ && printer.ReadFromDevice())) {
                 remark = GetLanguageText(u"ERROR_UPLOAD_PRINT");
                 interfaces_.dtmBase->SignalError(remark);
