@@ -80,6 +80,7 @@ void CCommunicationServiceInitializer::Initialize() {
             GetUploadService().AddItem(id);
         for (const int32_t id : DownloadedParameters)
             GetDownloadService().AddItem(id);
+        GetDownloadService().SetDeviceData({std::begin(DeviceData), std::end(DeviceData)});
     });
 }
 

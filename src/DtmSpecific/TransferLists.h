@@ -163,3 +163,7 @@ inline constexpr Catalogue::ParameterId DownloadedParameters[] = {
     u"timer_close_direction_expected_var",
     u"start_of_closing_temporized_zone_var",
     u"end_of_closing_temporized_zone_var"};
+
+// On the pages of the data set, but only the actuator knows it. One of each reply brings the others.
+inline constexpr Catalogue::ParameterId DeviceData[] = {u"opening_time_without_timer", u"actuator_number",
+                                                        u"device_id"};

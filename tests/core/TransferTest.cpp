@@ -167,6 +167,31 @@ TEST_F(TransferThreads, LetTheUserSeeTheActuatorAgain) {
     }
 }
 
+// Its printout would name the former one.
+TEST_F(TransferThreads, TellTheDataSetToWhichActuatorItHasGone) {
+    constexpr int32_t kActuatorNumber = 126;
+    ScriptedControl& offline = Open(kOfflineFunction);
+    ASSERT_TRUE(site->Upload());
+    const std::string former = Value(offline, kActuatorNumber);
+    Misbehaviour sameType{.command = 0, .data = bench.actuator->Execute(0).data};
+    ++sameType.data->at(11);
+    Misbehaviour ownNumber{.command = 161, .data = bench.actuator->Execute(161).data};
+    ownNumber.data->at(26) = 'X';
+    bench.channel->EndConnections();
+    bench.actuator->Misbehave({.command = 161, .times = 1, .losesConnection = true});
+    bench.actuator->Misbehave(sameType);
+    bench.actuator->Misbehave(ownNumber);
+
+    site->events.clear();
+    EXPECT_TRUE(site->Download());
+    EXPECT_TRUE(site->HasEvent("OnErrorMessage"));
+    EXPECT_TRUE(site->Download());
+    EXPECT_EQ(Value(offline, kActuatorNumber), "X" + former.substr(1));
+    bench.actuator->TakeCommands();
+    EXPECT_TRUE(site->Download());
+    EXPECT_THAT(bench.actuator->TakeCommands(), Not(Contains(161)));
+}
+
 // The line is lost in the middle of a download.
 TEST_F(TransferThreads, LeaveNoOldValueInPlaceOfOneThatWasSent) {
     ScriptedControl& online = Open(kOnlineFunction);

@@ -4,6 +4,9 @@
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/ParameterBase.h"
 #include "DeviceModel/parameters/ValueScope.h"
+#include "DeviceModel/parameters/ValueWrapper.h"
+#include "fdt/dtm/DataSetPublisher.h"
+#include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/Location.h"
 
@@ -47,6 +50,25 @@ void CDownloadService::Begin() {
     written_.clear();
     known_ = GetValues(*environment_.parameters.GetMemory(MemoryKind::Offline));
     std::erase_if(known_, [](const CPrimitiveParameter* value) { return !value->IsValid(); });
+}
+
+// The settings have been written. If this fails, the user hears of it, and the next download tries again.
+void CDownloadService::Complete() {
+    if (deviceData_.empty() || !AreAllAccepted()) return;
+    IVirtualMemory& dataSet = *environment_.parameters.GetMemory(MemoryKind::Offline);
+    {
+        const ValueScope scope(dataSet);
+        const uint32_t known =
+            dataSet.GetPrimitiveParameter(deviceData_.back())->GetValueWrapper()->GetUInt();
+        if (known == 0 || known == environment_.identificationService->GetSerialNumber()) return;
+    }
+    ForgetPlannedReads();
+    static_cast<void>(HoldErrors(u"CDownloadService::Complete", [this] {
+        for (const int32_t id : deviceData_)
+            environment_.communication.ReadParameter(id);
+    }));
+    dataSet.GetBufferAdministration()->UpdateBeneathEdits(false);
+    environment_.persistenceManager->SetDirty();
 }
 
 // Nothing is taken back: also what the actuator refuses stays in the data set. But whoever goes on with the

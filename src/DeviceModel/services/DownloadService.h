@@ -12,13 +12,16 @@ class CDownloadService : public CTransferService, public IDownloadService {
     explicit CDownloadService(const CUpDownLoadEnvironment& environment, const Clock& clock = SystemClock());
 
     bool PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) override;
+    void SetDeviceData(const std::vector<int32_t>& parameterIds) override { deviceData_ = parameterIds; }
     bool HasSent(int32_t parameterId) const override { return sent_.contains(parameterId); }
 
   private:
     void Begin() override;
     bool TransferParameter(int32_t parameterId) override;
+    void Complete() override;
     void Undo(bool aborted) override;
 
+    std::vector<int32_t> deviceData_;
     std::set<int32_t> sent_, written_;         // in the last pass
     std::vector<CPrimitiveParameter*> known_;  // values of the data set, before it
 };

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 class IIdentificationService {
   public:
@@ -45,6 +46,9 @@ class IDownloadService : public virtual ITransferService {
   public:
     // True: the device took every value.
     virtual bool PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) = 0;
+    // What no download writes, because only the device knows it. After a download to another device than the
+    // one that it comes from it is read anew, the device's own number last.
+    virtual void SetDeviceData(const std::vector<int32_t>& parameterIds) = 0;
     // Has the last one sent it? The device may have it, whatever became of the answer.
     virtual bool HasSent(int32_t parameterId) const = 0;
 };

@@ -77,6 +77,7 @@ class CTransferService : public virtual ITransferService {
     virtual void Undo(bool /*aborted*/) {}  // no success, for whatever reason
     virtual void Publish(bool aborted);     // unless there was no device
 
+    bool AreAllAccepted() const { return isAllAccepted_; }
     bool HasLostDevice() const;  // that the pass began with
     CTransferRemarks& GetRemarks() { return remarks_; }
     void ForgetPlannedReads() const;  // of the optimizer: whoever asks for them next has to send the command
