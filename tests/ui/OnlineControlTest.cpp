@@ -564,6 +564,12 @@ TEST_F(OnlineControl, TellsOnEveryPageWithLiveValuesHowTheActuatorIs) {
         bench.actuator->SetAlarm(Alarm::ValveJammed, false);
         EXPECT_TRUE(turns(u"OK")) << text::ToUtf8(page);
     }
+    ChoosePage(u"Identification");  // reads nothing again
+    for (const bool isJammed : {true, false}) {
+        bench.actuator->SetAlarm(Alarm::ValveJammed, isJammed);
+        EXPECT_TRUE(site->Download());
+        EXPECT_TRUE(turns(isJammed ? u"Maintenance required" : u"OK"));
+    }
     ChoosePage(u"Torque");
     user.Click(bar->GetHandle(), bar->GetPaneRect(kHealth).TopLeft());
     EXPECT_TRUE(WaitUntil([&] { return FindText(u"Valve jammed") != HWND::None; }));

@@ -168,9 +168,19 @@ std::u16string CHARTCommunicationService::Exchange(const CCommandIdentifier& ide
     Log(Severity::Trace, u"Device Status:", CConversions::to_string(uint32_t{status.deviceStatus}));
     Log(Severity::Trace, u"Raw data received from device", loggable(reply));
     if (status.isCommandResponse || status.code == 0)  // a garbled request is answered without it
-        GetCurrentMemory().SetValueBytes(StandardHartParameter::DeviceStatus, {&status.deviceStatus, 1});
+        StoreDeviceStatus(status.deviceStatus);
     if (IsExtended(identifier) && reply.size() >= 4) reply.erase(0, 4);
     return reply;
+}
+
+// Whatever is being transferred, the online settings tell how the device is.
+void CHARTCommunicationService::StoreDeviceStatus(uint8_t deviceStatus) {
+    const auto store = [&](IVirtualMemory& memory) {
+        memory.SetValueBytes(StandardHartParameter::DeviceStatus, {&deviceStatus, 1});
+    };
+    IVirtualMemory* const online = parameters_.GetMemory(MemoryKind::Online);
+    if (online && online != &GetCurrentMemory()) store(*online);
+    store(GetCurrentMemory());
 }
 
 void CHARTCommunicationService::CheckAndStoreReply(const CCommandIdentifier& identifier,

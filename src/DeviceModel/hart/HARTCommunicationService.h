@@ -57,6 +57,7 @@ class CHARTCommunicationService : public CCommunicationService,
     void CheckAndStoreReply(const CCommandIdentifier& identifier, CDataExchangeStatus& status,
                             std::u16string_view reply);
     void StoreReply(const CCommandIdentifier& identifier, std::u16string_view reply);
+    void StoreDeviceStatus(uint8_t deviceStatus);
     void SignalNothingReceived(const CCommandIdentifier& identifier);
 
     CDataExchangeStatus HandleBusy(CDataExchangeStatus status, const CCommandIdentifier& identifier);
