@@ -564,7 +564,7 @@ TEST_F(OnlineControl, TellsOnEveryPageWithLiveValuesHowTheActuatorIs) {
         bench.actuator->SetAlarm(Alarm::ValveJammed, false);
         EXPECT_TRUE(turns(u"OK")) << text::ToUtf8(page);
     }
-    ChoosePage(u"Identification");  // reads nothing again
+    ChoosePage(u"Actuator");  // reads nothing
     for (const bool isJammed : {true, false}) {
         bench.actuator->SetAlarm(Alarm::ValveJammed, isJammed);
         EXPECT_TRUE(site->Download());
