@@ -147,6 +147,8 @@ TEST_F(FrameUser, CancelsAnUploadAndFindsWhatWasSavedAgain) {
     EXPECT_EQ(ReadClosingTorqueOfDataSet(), u"60");
     Enter(u"Closing torque", u"62");
     Press(u"Apply");
+    Choose(u"Data set ▾", u"Upload", MessageResult::Cancel);
+    EXPECT_THAT(text::ToUtf8(asked.text), HasSubstr("aren't saved"));
     CloseFrame(MessageResult::Yes);
     ASSERT_EQ(HWND(*frame), HWND::None);
     OpenFrame();

@@ -31,9 +31,12 @@ TEST_F(OnlineControl, ShowsTheActuatorsValuesAndWritesWhatIsApplied) {
     EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is modified!");
     EXPECT_TRUE(IsWindowEnabled(FindText(u"Apply")));
     EXPECT_EQ(ReadClosingTorque(), 55);
+    const std::u16string_view differs = u"The data set may differ from the actuator";
+    EXPECT_FALSE(IsStatusShown(differs));
     user.Click(FindText(u"Apply"));
     Settle();
     EXPECT_EQ(ReadClosingTorque(), 65);
+    EXPECT_TRUE(IsStatusShown(differs));
     EXPECT_NE(ReadMark(u"Closing torque"), u"This value is modified!");
     EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
 

@@ -17,7 +17,7 @@ TEST(TextProvider, PrefersTheWordsOfTheDtm) {
     ASSERT_TRUE(site->StartNew());
     CTextProvider texts;
     texts.SetBaseServices(site->GetDtm().As<IDTMBaseServices>());
-    EXPECT_EQ(texts.GetUiText(UiTexts::DataSetDiffers), u"The data set differs from the actuator");
+    EXPECT_EQ(texts.GetUiText(UiTexts::DataSetDiffers), u"The data set may differ from the actuator");
     EXPECT_EQ(texts.GetUiText(UiTexts::Modified), u"Modified");
     EXPECT_EQ(texts.GetTextOrKey(u"ID_CATEGORY_OF_DEVICE"), u"Electric valve actuator");
     EXPECT_EQ(texts.GetTextOrKey(u"Pravant"), u"Pravant");

@@ -293,9 +293,10 @@ void FrameWindow::Choose(uint32_t id) {
             if (!IsTransferring()) Disconnect();
             return;
         case UploadDataSet:
-            return Transfer(Direction::Upload);
+            if (MayReplaceDataSet()) Transfer(Direction::Upload);
+            return;
         case DownloadDataSet:
-            if (MayOverwrite()) Transfer(Direction::Download);
+            if (MayReplaceActuatorSettings()) Transfer(Direction::Download);
             return;
         case SaveDataSet:
             Save();
@@ -469,12 +470,24 @@ bool FrameWindow::IsTransferring() {
     return true;
 }
 
-bool FrameWindow::MayOverwrite() {
+bool FrameWindow::MayReplaceDataSet() {
+    return IsSaved() || !site_->HasModifiedDataSet() ||
+           MayReplace(u"Upload from the actuator",
+                      u"The data set has changes that aren't saved. They will be replaced by the settings in "
+                      u"the actuator " +
+                          project_.GetSystemTag() + u".");
+}
+
+bool FrameWindow::MayReplaceActuatorSettings() {
     std::u16string text = u"The settings in the actuator " + project_.GetSystemTag() +
                           u" will be replaced by those of the data set.";
     if (site_->HasNewDataSet()) text += u"\nThis data set is new: it has nothing but defaults.";
+    return MayReplace(u"Download to the actuator", text);
+}
+
+bool FrameWindow::MayReplace(std::u16string_view title, const std::u16string& text) {
     return AskUser(*this, {.type = MessageType::Exclamation,
-                           .title = u"Download to the actuator",
+                           .title = std::u16string(title),
                            .text = text,
                            .buttons = MessageButtons::OkCancel,
                            .defaultButton = DefaultButton::Cancel}) == MessageResult::Ok;

@@ -61,7 +61,9 @@ class FrameWindow final : public CWindowImpl {
     void Disconnect();
     enum class Direction { Upload, Download };
     bool IsTransferring();
-    bool MayOverwrite();  // the settings in the actuator
+    bool MayReplaceDataSet();
+    bool MayReplaceActuatorSettings();
+    bool MayReplace(std::u16string_view title, const std::u16string& text);
     void Transfer(Direction direction);
     void Cancel();
     void EndTransfer(std::u16string_view how);

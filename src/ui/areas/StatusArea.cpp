@@ -114,10 +114,12 @@ void CStatusArea::OnDtmInfo(const IXMLDOMNodePtr& info) {
         const Shown& shown = known == kConnections.end() ? kDisconnected : known->second;
         Set(Connection, shown.icon, texts.GetUiText(shown.text));
     }
-    if (const std::u16string state = SelectNodeValue(info, u"//@dataSetState"); !state.empty()) {
-        const bool differs = state == u"validModified" || state == u"invalidModified";
-        Set(DataSetDiffers, differs ? 41 : 0, {}, differs ? texts.GetUiText(UiTexts::DataSetDiffers) : u"");
-    }
+    if (const std::u16string state = SelectNodeValue(info, u"//@dataSetState"); !state.empty())
+        isDataSetModified_ = state == u"validModified" || state == u"invalidModified";
+    if (const std::u16string value = SelectNodeValue(info, u"//@modifiedInDevice"); !value.empty())
+        isDeviceModified_ = value == u"1";
+    const bool differs = isDataSetModified_ || isDeviceModified_;
+    Set(DataSetDiffers, differs ? 41 : 0, {}, differs ? texts.GetUiText(UiTexts::DataSetDiffers) : u"");
     if (const std::u16string level = SelectNodeValue(info, u"//@userLevel"); !level.empty()) {
         const auto known = kUserLevels.find(level);
         Set(UserRole, 0, known == kUserLevels.end() ? u"" : texts.GetUiText(*known->second));

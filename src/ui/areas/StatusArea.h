@@ -63,5 +63,7 @@ class CStatusArea : public CWindowImpl {
     CUIController& controller_;
     CWindowImpl progress_;
     bool isBlinking_ = false;
+    bool isDataSetModified_ = false;  // since both were the same
+    bool isDeviceModified_ = false;
     DeviceHealth health_ = DeviceHealth::Unknown;
 };
