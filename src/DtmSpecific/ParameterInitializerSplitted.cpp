@@ -91,6 +91,7 @@ void Define(const CParameterFactory& factory, const ParameterRow& row, const Tex
     parameter.SetOpenBreakoutSetting(row.extras.isOpenBreakoutSetting);
     parameter.SetCommunicated(row.extras.isCommunicated);
     parameter.SetComputed(row.extras.isComputed);
+    parameter.SetSpare(row.extras.isSpare);
     parameter.SetUpdaterOrder(row.extras.updaterOrder);
 }
 

@@ -125,6 +125,10 @@ TEST_F(ActuatorSession, AnUploadGoesOnWithoutWhatOnlyInforms) {
         EXPECT_TRUE(DataSet().GetPrimitiveParameter(kMessage)->IsValid());
         EXPECT_THAT(TakeOutput(), IsToldOnce("Reading .+ %"));
     }
+    // Its reply begins with a spare bit.
+    actuator->Misbehave({.command = 161, .responseCode = 16});
+    EXPECT_TRUE(session->Upload());
+    EXPECT_THAT(TakeOutput(), HasSubstr("concerns \"Unit of the stroke\", "));
 }
 
 // What the last one leaves out, the next download would write from this program's own values.

@@ -176,6 +176,9 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     // Confidential values never reach the log or the screen.
     void SetConfidential(bool on) { confidential_ = on; }
     bool IsConfidential() const { return confidential_; }
+    // Stands for unused places of a reply: its value means nothing.
+    void SetSpare(bool on) { spare_ = on; }
+    bool IsSpare() const { return spare_; }
 
     void SetValueOrigin(ValueOrigin origin) { valueOrigin_ = origin; }
     ValueOrigin GetValueOrigin() const { return valueOrigin_; }
@@ -219,6 +222,7 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     int32_t updaterOrder_ = 0;
     bool openBreakoutSetting_ = false;
     bool confidential_ = false;
+    bool spare_ = false;
     bool keepsByteOrder_ = true;
 };
 

@@ -14,7 +14,7 @@ std::u16string NameParameters(const std::vector<CPrimitiveParameter*>& parameter
     for (const CPrimitiveParameter* const parameter : parameters) {
         const ValueScope scope(parameter->GetMemory());
         const std::u16string label = parameter->GetLabel();
-        if (label.empty() || std::ranges::count(parameters, parameter) > 1) continue;
+        if (label.empty() || parameter->IsSpare() || std::ranges::count(parameters, parameter) > 1) continue;
         if (++count <= named) names += (count == 1 ? u"\"" : u", \"") + GetLanguageText(label) + u"\"";
     }
     return count <= named ? names : text::Format(GetLanguageText(u"NAMES_AND_MORE"), names, count - named);

@@ -7,6 +7,6 @@
 
 class CPrimitiveParameter;
 
-// "Opening torque", "Closing torque", "Valve tag" and 20 more. Left out is what has no label, and what is
-// there more than once: a reply's units and spare bits.
+// "Opening torque", "Closing torque", "Valve tag" and 20 more. Left out is what has no label, what is there
+// more than once, such as a reply's units, and what is spare.
 std::u16string NameParameters(const std::vector<CPrimitiveParameter*>& parameters, uint32_t named = 3);

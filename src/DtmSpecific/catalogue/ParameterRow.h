@@ -109,6 +109,7 @@ struct Extras {
     bool isOpenBreakoutSetting = false;
     bool isCommunicated = true;  // false: the device doesn't know it
     bool isComputed = false;     // by updaters
+    bool isSpare = false;        // unused places of a reply
     int32_t updaterOrder = 0;
 };
 
