@@ -17,6 +17,7 @@ using testing::MatchesRegex;
 constexpr int32_t kValveTag = 41;
 constexpr int32_t kBreakoutTorque = 42;
 constexpr int32_t kPartialStroke = 44;
+constexpr int32_t kActuatorNumber = 126;
 constexpr int32_t kLongTag = 195;
 constexpr int32_t kLoopCurrent = 215;
 
@@ -260,6 +261,28 @@ TEST_F(ActuatorSession, AnUploadThatDoesNotSucceedLeavesTheDataSetAsItWas) {
     EXPECT_EQ(Value(kValveTag), u"MOV-101");
 }
 
+TEST_F(ActuatorSession, ADownloadToAnotherActuatorLeavesNothingOfTheFormerOne) {
+    constexpr int32_t kOpeningTime = 114;
+    const auto isKnown = [this](int32_t id) { return DataSet().GetPrimitiveParameter(id)->IsValid(); };
+    ASSERT_TRUE(session->Upload());
+    const std::u16string former = Value(kActuatorNumber);
+    Misbehaviour sameType{.command = 0, .data = actuator->Execute(0).data};
+    ++sameType.data->at(11);
+    Misbehaviour ownNumber{.command = 161, .data = actuator->Execute(161).data};
+    ownNumber.data->at(26) = 'X';
+    actuator->Misbehave(sameType);
+    actuator->Misbehave(ownNumber);
+    actuator->Misbehave({.command = 160, .times = 1, .extraBytes = -1});
+
+    session->Disconnect();
+    EXPECT_TRUE(session->Download());
+    EXPECT_EQ(Value(kActuatorNumber), u"X" + former.substr(1));
+    EXPECT_FALSE(isKnown(kOpeningTime));
+    EXPECT_TRUE(isKnown(kBreakoutTorque));  // it came back with the same reply, but was written
+    EXPECT_TRUE(session->Download());
+    EXPECT_TRUE(isKnown(kOpeningTime));
+}
+
 // Something happens while the DTM waits for a busy actuator.
 struct EventfulClock : ManualClock {
     void Sleep(uint32_t milliseconds) const override {
@@ -465,7 +488,12 @@ TEST_F(ActuatorSession, AnOnlineWriteChangesOnlyWhatWasEntered) {
     EXPECT_THAT(TakeOutput(), HasSubstr("could not be written"));
 }
 
+// What the actuator didn't send may be from a former one, also years later.
 TEST_F(ActuatorSession, AStoredDataSetComesBackUnchanged) {
+    const auto isKnown = [this] { return DataSet().GetPrimitiveParameter(kActuatorNumber)->IsValid(); };
+    ASSERT_TRUE(session->Upload());
+    const std::u16string whole = Persistence().WriteToXML();
+    actuator->Misbehave({.command = 161, .responseCode = 16});
     ASSERT_TRUE(session->Upload());
     Enter(kBreakoutTorque, u"55");
     Apply();
@@ -476,7 +504,10 @@ TEST_F(ActuatorSession, AStoredDataSetComesBackUnchanged) {
     Persistence().ReadFromXML(saved);
     EXPECT_EQ(Bytes(false), values);
     EXPECT_EQ(Value(kBreakoutTorque), u"55");
+    EXPECT_FALSE(isKnown());
     EXPECT_EQ(Persistence().WriteToXML(), saved);
+    Persistence().ReadFromXML(whole);
+    EXPECT_TRUE(isKnown());
 }
 
 std::string SaveAgain(CPersistenceManager& dataSet) {
@@ -542,6 +573,13 @@ TEST_F(ActuatorSession, ADataSetIsModifiedWhileItDiffersFromWhatWasStored) {
         {"nothing", [] {}, false},
         {"an upload brings a new value", [&] { changeAtActuator(20), session->Upload(); }, true},
         {"an upload brings the same values", [&] { session->Upload(); }, false},
+        {"an upload doesn't bring all of them",
+         [&] {
+             actuator->Misbehave({.command = 161, .times = 1, .responseCode = 16});
+             session->Upload();
+         },
+         true},
+        {"the next one does", [&] { session->Upload(); }, true},
         {"an upload fails",
          [&] {
              changeAtActuator(30);

@@ -52,21 +52,28 @@ void CDownloadService::Begin() {
     std::erase_if(known_, [](const CPrimitiveParameter* value) { return !value->IsValid(); });
 }
 
-// The settings have been written. If this fails, the user hears of it, and the next download tries again.
+// The settings have been written. If this fails, the user hears of it, what didn't come isn't known any more,
+// and the next download tries again.
 void CDownloadService::Complete() {
     if (deviceData_.empty() || !AreAllAccepted()) return;
     IVirtualMemory& dataSet = *environment_.parameters.GetMemory(MemoryKind::Offline);
     {
         const ValueScope scope(dataSet);
+        const bool isWhole = std::ranges::all_of(
+            deviceData_, [&](int32_t id) { return dataSet.GetPrimitiveParameter(id)->IsValid(); });
         const uint32_t known =
             dataSet.GetPrimitiveParameter(deviceData_.back())->GetValueWrapper()->GetUInt();
-        if (known == 0 || known == environment_.identificationService->GetSerialNumber()) return;
+        if (isWhole && (known == 0 || known == environment_.identificationService->GetSerialNumber())) return;
     }
     ForgetPlannedReads();
-    static_cast<void>(HoldErrors(u"CDownloadService::Complete", [this] {
-        for (const int32_t id : deviceData_)
-            environment_.communication.ReadParameter(id);
-    }));
+    for (const int32_t id : deviceData_)
+        static_cast<void>(
+            HoldErrors(u"CDownloadService::Complete", [&] { environment_.communication.ReadParameter(id); }));
+    {
+        const ValueScope scope(dataSet);
+        for (const int32_t id : GetItems())  // a reply that got lost may have had them, too
+            dataSet.GetPrimitiveParameter(id)->SetValid(true);
+    }
     dataSet.GetBufferAdministration()->UpdateBeneathEdits(false);
     environment_.persistenceManager->SetDirty();
 }

@@ -1,6 +1,7 @@
 // <DeviceModel version="1">
 //     <OnlineData>00A1...</OnlineData>     the whole value buffer, in the order in which the parameters
-//     <OfflineData>00A1...</OfflineData>   were created
+//     <OfflineData>00A1...</OfflineData>   were created; unknown="115 126" names those that the device didn't
+//                                          send: what lies in their place is older
 //     <TestData/>                          never used
 //     <AdditionalData><Name Name="..."/></AdditionalData>
 // </DeviceModel>
@@ -8,11 +9,13 @@
 
 #include "DeviceModel/parameters/CommonServices.h"
 #include "DeviceModel/parameters/IParameters.h"
+#include "DeviceModel/parameters/ParameterBase.h"
 #include "DeviceModel/parameters/ValueScope.h"
 #include "foundation/Conversions.h"
 #include "foundation/DTMNotification.h"
 #include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
+#include "foundation/StringUtilities.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
 #include "foundation/XmlBuilder.h"
@@ -33,8 +36,8 @@ void TakeOver(const CBinaryBuffer& values, IVirtualMemory& memory) {
 
 void CPersistenceService::KeepInitialValues() {
     initialOnlineValues_ = *parameters_.GetMemory(MemoryKind::Online)->GetBuffer(false);
-    initialOfflineValues_ = OfflineValues();
-    storedOfflineValues_ = initialOfflineValues_;
+    storedOfflineData_ = GetOfflineData();
+    initialOfflineValues_ = storedOfflineData_.values;
 }
 
 void CPersistenceService::RegisterAdditionalData(IPersistence* part, std::u16string_view name) {
@@ -46,21 +49,24 @@ IPersistence* CPersistenceService::GetAdditionalData(std::u16string_view name) c
     return found == additionalData_.end() ? nullptr : found->second;
 }
 
-const CBinaryBuffer& CPersistenceService::OfflineValues() const {
-    return *parameters_.GetMemory(MemoryKind::Offline)->GetBuffer(false);
+CPersistenceService::OfflineData CPersistenceService::GetOfflineData() const {
+    const IVirtualMemory& memory = *parameters_.GetMemory(MemoryKind::Offline);
+    OfflineData data = {*memory.GetBuffer(false), {}};
+    for (const CPrimitiveParameter* const value : GetValues(memory))
+        if (!value->IsValid()) data.unknown.insert(value->GetId());
+    return data;
 }
 
 bool CPersistenceService::IsModified() const {
     const ValueScope scope(parameters_);
-    const CBinaryBuffer& values = OfflineValues();
-    return !values.IsEqual(storedOfflineValues_) ||
-           (writtenOfflineValues_ && !values.IsEqual(*writtenOfflineValues_));
+    const OfflineData data = GetOfflineData();
+    return !data.IsEqual(storedOfflineData_) || (writtenOfflineData_ && !data.IsEqual(*writtenOfflineData_));
 }
 
 void CPersistenceService::ResetModified() {
     const ValueScope scope(parameters_);
-    storedOfflineValues_ = OfflineValues();
-    writtenOfflineValues_.reset();
+    storedOfflineData_ = GetOfflineData();
+    writtenOfflineData_.reset();
     parameters_.GetMemory(MemoryKind::Offline)->GetBufferAdministration()->ClearModified();
 }
 
@@ -90,13 +96,18 @@ std::u16string CPersistenceService::WriteToXML() {
 void CPersistenceService::WriteParameterData(const CXmlBuilder& model) {
     const ValueScope scope(parameters_);
     const auto write = [&](std::u16string_view element, MemoryKind kind) {
-        const IXMLDOMElementPtr data = model.AddElement(element).GetElement();
+        const CXmlBuilder data = model.AddElement(element);
         if (const CBinaryBuffer* values = parameters_.GetMemory(kind)->GetBuffer(false))
-            data->putText(values->ToHexString());
+            data.GetElement()->putText(values->ToHexString());
+        return data;
     };
     write(u"OnlineData", MemoryKind::Online);
-    write(u"OfflineData", MemoryKind::Offline);
-    writtenOfflineValues_ = OfflineValues();
+    const CXmlBuilder offline = write(u"OfflineData", MemoryKind::Offline);
+    writtenOfflineData_ = GetOfflineData();
+    std::u16string unknown;
+    for (const int32_t id : writtenOfflineData_->unknown)
+        unknown += (unknown.empty() ? u"" : u" ") + CConversions::to_string(id);
+    if (!unknown.empty()) offline.SetAttribute(u"unknown", unknown);
 }
 
 void CPersistenceService::SaveAdditionalData(const CXmlBuilder& additionalData) const {
@@ -132,7 +143,8 @@ CPersistenceService::Stored CPersistenceService::Read(std::u16string_view xml) c
             logText = u"Error during loading Device Model data: data version mismatch or invalid data!";
             throw CBaseException(here, ErrorCode::InvalidArgument, version);
         }
-        stored.offlineValues = ReadValues(stored.model, u"//OfflineData", initialOfflineValues_);
+        stored.offline = {ReadValues(stored.model, u"//OfflineData", initialOfflineValues_),
+                          ReadUnknown(stored.model)};
     });
     if (!error.IsSet()) return stored;
     Report(messageKey, logText);
@@ -146,6 +158,15 @@ CBinaryBuffer CPersistenceService::ReadValues(const IXMLDOMDocument2Ptr& model, 
     CBinaryBuffer values = initialValues;
     values.FromHexString(model->selectSingleNode(element)->text());
     return values;
+}
+
+std::set<int32_t> CPersistenceService::ReadUnknown(const IXMLDOMDocument2Ptr& model) {
+    const std::u16string text = CXMLUtilities::GetAttributeValue(model, u"//OfflineData", u"unknown", false);
+    std::set<int32_t> ids;
+    if (text.empty()) return ids;
+    for (const std::u16string& id : CStringUtilities::Split(text, u" "))
+        ids.insert(CConversions::to_int(id, 10));
+    return ids;
 }
 
 void CPersistenceService::Check(std::u16string_view xml) const {
@@ -162,7 +183,10 @@ void CPersistenceService::ReadFromXML(std::u16string_view xml) {
     {
         const ValueScope scope(parameters_);
         TakeOver(onlineValues, *parameters_.GetMemory(MemoryKind::Online));
-        TakeOver(stored.offlineValues, *parameters_.GetMemory(MemoryKind::Offline));
+        IVirtualMemory& dataSet = *parameters_.GetMemory(MemoryKind::Offline);
+        for (CPrimitiveParameter* const value : GetValues(dataSet))
+            value->SetValid(!stored.offline.unknown.contains(value->GetId()));
+        TakeOver(stored.offline.values, dataSet);
         ResetModified();
     }
     ForEachAdditionalPart(stored.model,

@@ -5,6 +5,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -44,23 +45,32 @@ class CPersistenceService : public IPersistenceService, public IPersistence {
     void ReadFromXML(std::u16string_view xml) override;
     // Reports a failure and raises it: an empty text would replace the stored values.
     std::u16string WriteToXML() override;
-    // Whether the offline values differ from what was stored, however they came to. Looking at a device
+    // Whether the offline data differs from what was stored, however it came to. Looking at a device
     // changes only online ones, and no project.
     bool IsModified() const override;
     void ResetModified() override;
 
   private:
-    const CBinaryBuffer& OfflineValues() const;
+    struct OfflineData {
+        CBinaryBuffer values;
+        std::set<int32_t> unknown;  // parameters that the device didn't send: older values lie in their place
+
+        bool IsEqual(const OfflineData& other) const {
+            return values.IsEqual(other.values) && unknown == other.unknown;
+        }
+    };
+    OfflineData GetOfflineData() const;
     void WriteParameterData(const CXmlBuilder& model);
     void SaveAdditionalData(const CXmlBuilder& additionalData) const;
     struct Stored {
         IXMLDOMDocument2Ptr model;
-        CBinaryBuffer offlineValues;
+        OfflineData offline;
     };
     Stored Read(std::u16string_view xml) const;
     static IXMLDOMDocument2Ptr LoadModel(std::u16string_view xml);
     static CBinaryBuffer ReadValues(const IXMLDOMDocument2Ptr& model, std::u16string_view element,
                                     const CBinaryBuffer& initialValues);
+    static std::set<int32_t> ReadUnknown(const IXMLDOMDocument2Ptr& model);
     void ForEachAdditionalPart(
         const IXMLDOMDocument2Ptr& model,
         const std::function<void(IPersistence& part, std::u16string_view text)>& use) const;
@@ -71,7 +81,7 @@ class CPersistenceService : public IPersistenceService, public IPersistence {
     IDTMNotification* errorSink_;
     CBinaryBuffer initialOnlineValues_;
     CBinaryBuffer initialOfflineValues_;
-    CBinaryBuffer storedOfflineValues_;                  // as they were when the mark was reset
-    std::optional<CBinaryBuffer> writtenOfflineValues_;  // as text since then, maybe with later changes
+    OfflineData storedOfflineData_;                  // as it was when the mark was reset
+    std::optional<OfflineData> writtenOfflineData_;  // as text since then, maybe with later changes
     std::map<std::u16string, IPersistence*, std::less<>> additionalData_;
 };
