@@ -266,7 +266,7 @@ TEST_F(Methods, AFixedCurrentIsReleasedWhateverWentWrong) {
         {"another actuator may have taken its place",
          [] {},
          [&] { channel->EndConnections(); },
-         Say(u"COMMUNICATION_SERVICE_RESULT_UNKNOWN"),
+         Say(u"DEVICE_COMMUNICATION_ERROR"),
          {kFixCurrent, kFixCurrent}},
         {"the actuator is busy for a while", [] {},
          [&] {

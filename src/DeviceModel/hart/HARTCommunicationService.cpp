@@ -111,9 +111,11 @@ CDataExchangeStatus CHARTCommunicationService::ExecuteOnce(const CCommandIdentif
     SetIsCommunicating(false);  // before the controls hear that their values are not available
     SignalNothingReceived(identifier);
     ForgetDeviceStatus();
+    const bool wasSent = error.GetErrorCode() != CommunicationErrorCode::NotConnected;
     const std::u16string text =
         GetLanguageText(IsQuestion(identifier) ? u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC"
-                                               : u"COMMUNICATION_SERVICE_RESULT_UNKNOWN");
+                        : wasSent              ? u"COMMUNICATION_SERVICE_RESULT_UNKNOWN"
+                                               : u"DEVICE_COMMUNICATION_ERROR");
     TellFailure(identifier, text, text);
     throw error;
 }
