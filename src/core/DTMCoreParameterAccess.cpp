@@ -219,8 +219,10 @@ HRESULT CDTMCore::ReadParameterRequest(int32_t, BSTR key, int32_t parameterId, V
         if (Frame().GetState() == DTMState::Online)
             return QueueRead(parameterId, TextOf(key), front == VARIANT_TRUE);
         const ValueScope scope(*model_.GetParameters());
-        value->SetValid(false);  // shows as not available
-        GetMemory(MemoryKind::Online).Notify(ControlNotification::ReceivedFromDevice, parameterId);
+        IVirtualMemory& memory = GetMemory(MemoryKind::Online);
+        if (!value->IsComputed()) value->SetValid(false);             // shows as not available
+        memory.GetBufferAdministration()->UpdateBeneathEdits(false);  // and what follows from it
+        memory.Notify(ControlNotification::ReceivedFromDevice, parameterId);
         return false;
     });
 }

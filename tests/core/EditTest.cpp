@@ -496,6 +496,23 @@ TEST_F(EditThreads, AfterATransferTheOnlineValuesAreKnown) {
     EXPECT_THAT(text::ToUtf8(online.Describe(kMessage)), HasSubstr("available=\"0\""));
 }
 
+// A page may ask before it has heard that the connection has ended.
+TEST_F(EditThreads, WithoutAConnectionOnlyWhatWouldComeAgainGetsUnknown) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    const Dtm dtm(site->GetDtm());
+    const auto isKnown = [&](int32_t id) {
+        return online.Describe(id).find(u"available=\"1\"") != std::u16string::npos;
+    };
+    ASSERT_TRUE(site->Upload());
+    EXPECT_TRUE(isKnown(Setting::Opening) && isKnown(Setting::Stopped) && isKnown(Setting::HartControlMode));
+    bench.channel->EndConnections();
+    for (const int32_t id : {Setting::Stopped, Setting::HartControlMode, Setting::Opening})
+        EXPECT_FALSE(
+            dtm.Agrees(&IParameterAccess::ReadParameterRequest, 2, _bstr_t().GetBSTR(), id, VARIANT_FALSE));
+    EXPECT_FALSE(isKnown(Setting::Opening) || isKnown(Setting::Stopped));
+    EXPECT_TRUE(isKnown(Setting::HartControlMode));  // else it would be unknown for ever
+}
+
 TEST_F(EditThreads, PrintingAsksOnlyTheActuatorItself) {
     const auto print = [this](int32_t functionId) { return text::ToUtf8(site->Print(functionId)); };
     EXPECT_THAT(print(kOfflineFunction), HasSubstr("Partial stroke travel"));
