@@ -186,8 +186,9 @@ class CUpdater_actuator_type final : public CUpdater {
         At(TimingControl).SetVisible(isPlain);
     }
 
+    // The data set may come from an actuator of the other type than the one whose alarms are shown.
     void ShowMenu(MenuId id, bool isVisible) const {
-        if (!GetMenuBuilder()) return;
+        if (!GetMenuBuilder() || !GetMemory().IsOnline()) return;
         if (IMenuItem* menu = GetMenuBuilder()->GetMenuItem(id)) menu->SetVisible(isVisible);
     }
 

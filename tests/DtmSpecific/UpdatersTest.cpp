@@ -284,6 +284,14 @@ TEST(Updaters, TheActuatorsTypeDecidesWhatIsOffered) {
     const CPossibleEnumValue* offered = actuator.At<CEnumParameter>(kAuxiliaryFunction1).GetEntries().data();
     actuator.memory.RunUpdaters(true);
     EXPECT_EQ(actuator.At<CEnumParameter>(kAuxiliaryFunction1).GetEntries().data(), offered);
+
+    // The data set may come from an actuator of the other type. The alarms are those of the connected one.
+    actuator.Receive(kActuatorType, 1);
+    CVirtualMemory dataSet(nullptr, actuator.services, u"OfflineParameters", false);
+    CHARTParameterInitializer(dataSet, &actuator.services, nullptr).Initialize();
+    dataSet.SetMenuBuilderOnUpdaters(&menus);
+    EXPECT_FALSE(menus.GetMenuItem(kAlarmMenu)->IsVisible());
+    EXPECT_TRUE(menus.GetMenuItem(kSilAlarmMenu)->IsVisible());
 }
 
 TEST(UpdatersThreads, ChoicesCanBeReadUnderTheRegistrysLock) {
