@@ -130,7 +130,7 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
     HRESULT CancelRequests(CommandRequest::Kind kind, BSTR key, VARIANT_BOOL all, VARIANT_BOOL* done);
     CPrimitiveParameter* FindOnlineValue(int32_t parameterId);  // null: the device has none of this id
     void ReadOnline(const std::function<void()>& read);
-    bool QueueRead(int32_t parameterId, std::u16string_view key, bool front);
+    bool QueueRead(int32_t wantedId, std::u16string_view key, bool front);
     bool QueueWrite(int32_t parameterId, std::u16string_view key, bool front);
     bool QueueConsistencyUpload();
     std::unique_ptr<CommandRequest> MakeOnlineRequest(std::function<void()> work, CommandRequest::Kind kind,

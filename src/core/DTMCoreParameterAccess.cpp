@@ -5,6 +5,8 @@
 #include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "DeviceModel/layout/MenuBuilder.h"
 #include "DeviceModel/layout/UILayoutDescription.h"
+#include "DeviceModel/parameters/StandardHartParameters.h"
+#include "DtmSpecific/ParameterCatalogue.h"
 #include "core/DTMCore.h"
 #include "fdt/dtm/UserDialog.h"
 #include "foundation/Conversions.h"
@@ -15,6 +17,9 @@
 #include "foundation/XMLUtilities.h"
 
 namespace {
+
+// Every reply brings the device status. This one is read for it, because it tells of faults, too.
+constexpr int32_t kFaultSignaling = Catalogue::ParameterId(u"actuator_fault_signaling");
 
 constexpr int32_t kOfflineKind = 1;
 constexpr int32_t kOnlineKind = 2;
@@ -193,11 +198,14 @@ void CDTMCore::ReadOnline(const std::function<void()>& read) {
 }
 
 // One command brings several values: what a queued read will bring isn't asked for again.
-bool CDTMCore::QueueRead(int32_t parameterId, std::u16string_view key, bool front) {
+bool CDTMCore::QueueRead(int32_t wantedId, std::u16string_view key, bool front) {
+    const bool isStatus = wantedId == StandardHartParameter::DeviceStatus;
+    const int32_t parameterId = isStatus ? kFaultSignaling : wantedId;
+    const auto read = [this, isStatus, parameterId] {
+        isStatus ? work_.ReadSilently(parameterId) : work_.ReadParameter(parameterId);
+    };
     const auto push = [&] {
-        auto request =
-            MakeOnlineRequest([this, parameterId] { ReadOnline([&] { work_.ReadParameter(parameterId); }); },
-                              CommandRequest::Kind::Read, key);
+        auto request = MakeOnlineRequest([this, read] { ReadOnline(read); }, CommandRequest::Kind::Read, key);
         return front ? queue_.PushFront(std::move(request)) : queue_.PushBack(std::move(request));
     };
     ICommunicationOptimizer* const optimizer = GetReadOptimizer();

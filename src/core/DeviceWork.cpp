@@ -272,6 +272,16 @@ void CDeviceWork::ReadParameter(int32_t id) {
     });
 }
 
+void CDeviceWork::ReadSilently(int32_t id) {
+    if (!HasAcceptedDevice()) return;
+    const CConnectionScope device(&access_, acceptedConnection_);
+    ICommunication& communication = *model_.GetCommunicationService();
+    CTransferRemarks unheard;
+    communication.SetRemarks(&unheard);
+    static_cast<void>(HoldErrors(u"CDeviceWork::ReadSilently", [&] { communication.ReadParameter(id); }));
+    communication.SetRemarks(nullptr);
+}
+
 void CDeviceWork::WriteParameter(int32_t id) {
     DoOnline(u"CDeviceWork::WriteParameter", [&](ICommunication& communication) {
         if (communication.HandleCommunicationRequest({CCommunicationRequest::Kind::Write, id}))

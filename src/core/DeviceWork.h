@@ -47,6 +47,7 @@ class CDeviceWork {
     // For the online user interface; without communication they do nothing.
     void ReadAllOnline();
     void ReadParameter(int32_t id);
+    void ReadSilently(int32_t id);  // only from a device that is connected; nobody hears why it failed
     void WriteParameter(int32_t id);
     void ExecuteCommand(std::u16string_view command);  // a CommandIdentifier document
     void ExecutePreEditAction(MemoryKind memoryKind, std::u16string_view listOfControls);

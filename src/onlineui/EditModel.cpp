@@ -15,6 +15,8 @@ constexpr int32_t kFewestStaleViews = 20;
 constexpr uint32_t kCyclicRefresh = 10;
 constexpr uint32_t kClearStatusText = 11;
 constexpr uint32_t kStatusTextStays = 5000;  // milliseconds
+constexpr uint32_t kForgetHealth = 12;
+constexpr uint32_t kHealthCounts = 3;  // cycles
 constexpr uint32_t WM_UI_UPLOAD_FAILED = 0x9021;
 
 // Parameters
@@ -180,8 +182,9 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
 
 // ---- the actuator's health
 
-// Every reply brings the status byte, so this costs no exchange of its own.
+// It counts for some cycles only: nobody asks the actuator while the page of a procedure waits.
 void CEditModel::ShowHealth() {
+    SetTimer(timers_, kForgetHealth, kHealthCounts * cyclicInterval_);
     DeviceHealth status = DeviceHealth::Unknown;
     if (isOnline_) LogErrors({}, u"CEditModel::ShowHealth", [&] { status = ReadHealth(); });
     controller_.GetStatusArea().SetHealth(status);
@@ -221,7 +224,7 @@ void CEditModel::RefreshActiveView(bool reads) {
         methods_.BeginEditAction();
     RequestMissingValues(viewData);
     if (reads) RequestValues(FindParameters(viewData, u"//*/@parameterID"));
-    if (!refreshing_.empty() || !requested_.empty()) SetTimer(timers_, kCyclicRefresh, cyclicInterval_);
+    SetTimer(timers_, kCyclicRefresh, cyclicInterval_);
 }
 
 // Without a connection nobody reads them again and again.
@@ -257,7 +260,8 @@ void CEditModel::FindLiveValues(const IXMLDOMDocument2Ptr& viewData) {
 
 void CEditModel::OnValueReceived(uint32_t id) {
     const auto hasArrived = [&](uint32_t live) { return arrived_.contains(live); };
-    if (arrived_.insert(id).second && std::ranges::all_of(refreshing_, hasArrived)) RefreshActiveView();
+    const bool isAwaited = arrived_.insert(id).second && std::ranges::count(refreshing_, id) > 0;
+    if (isAwaited && std::ranges::all_of(refreshing_, hasArrived)) RefreshActiveView();
 }
 
 void CEditModel::RequestValues(const std::set<uint32_t>& ids) {
@@ -291,9 +295,14 @@ void CEditModel::OnTimer(uint32_t id) {
         KillTimer(timers_, kClearStatusText);
         controller_.GetStatusArea().SetText({});
     }
+    if (id == kForgetHealth) {
+        KillTimer(timers_, kForgetHealth);
+        controller_.GetStatusArea().SetHealth(DeviceHealth::Unknown);
+    }
     if (id != kCyclicRefresh || !isOnline_ || !checks_.IsIdle()) return;
     if (!std::exchange(requested_, {}).empty()) RefreshActiveView();
     RequestValues({refreshing_.begin(), refreshing_.end()});
+    RequestValues({StringToULong(kStatusByte)});  // comes along with most live values
 }
 
 void CEditModel::OnMessage(uint32_t message, WPARAM wParam) {

@@ -535,7 +535,7 @@ TEST_F(OnlineControl, SaysThatAProcedureWaitsForATransfer) {
     Settle();
 }
 
-TEST_F(OnlineControl, TellsOnEveryPageWithLiveValuesHowTheActuatorIs) {
+TEST_F(OnlineControl, TellsOnEveryPageHowTheActuatorIs) {
     const ManualClock clock;
     SetTimerClock(clock);
     const auto bar = As<window::StatusBar>(FindClass(u"msctls_statusbar32"));
@@ -560,19 +560,50 @@ TEST_F(OnlineControl, TellsOnEveryPageWithLiveValuesHowTheActuatorIs) {
         bench.actuator->Behave();
     }
 
-    for (const std::u16string_view page : {u"Device information", u"Torque", u"Alarms"}) {
+    for (const std::u16string_view page :
+         {u"Device information", u"Torque", u"Alarms", u"Actuator", u"Data sheet", u"Procedures"}) {
         ChoosePage(page);
         bench.actuator->SetAlarm(Alarm::ValveJammed, true);
         EXPECT_TRUE(turns(u"Maintenance required")) << text::ToUtf8(page);
         bench.actuator->SetAlarm(Alarm::ValveJammed, false);
         EXPECT_TRUE(turns(u"OK")) << text::ToUtf8(page);
     }
-    ChoosePage(u"Actuator");  // reads nothing
-    for (const bool isJammed : {true, false}) {
-        bench.actuator->SetAlarm(Alarm::ValveJammed, isJammed);
-        EXPECT_TRUE(site->Download());
-        EXPECT_TRUE(turns(isJammed ? u"Maintenance required" : u"OK"));
+    // Nobody on a page without live values wants to hear that the actuator refuses them.
+    bench.actuator->Misbehave({.command = 159,
+                               .responseCode = ResponseCode::NotImplemented,
+                               .deviceStatus = DeviceStatus::Malfunction});
+    site->events.clear();
+    EXPECT_TRUE(turns(u"Failure"));
+    EXPECT_EQ(std::ranges::count(site->events, "UserDialog", &DtmEvent::name), 0);
+    bench.actuator->Behave();
+    EXPECT_TRUE(turns(u"OK"));
+
+    // A transfer tells it without any other read.
+    const auto isShown = [&](std::u16string_view tip) {
+        return WaitUntil([&] { return bar->GetPane(kHealth).tip == tip; });
+    };
+    bench.actuator->Misbehave({.deviceStatus = DeviceStatus::Malfunction});
+    EXPECT_TRUE(site->Download());
+    EXPECT_TRUE(isShown(u"Failure"));
+    bench.actuator->Behave();
+    EXPECT_TRUE(site->Download());
+    EXPECT_TRUE(isShown(u"OK"));
+    for (const Misbehaviour& last : {Misbehaviour{.command = 155, .losesHalfByte = true},
+                                     Misbehaviour{.command = 155, .communicationStatus = 0x88}}) {
+        bench.actuator->Misbehave(last);
+        EXPECT_FALSE(site->Download());
+        EXPECT_TRUE(isShown(u""));
+        bench.actuator->Behave();
+        EXPECT_TRUE(turns(u"OK"));
     }
+
+    // Nobody asks the actuator while a procedure waits for the user.
+    user.Click(FindText(u"Find actuator"));
+    user.Run();
+    EXPECT_TRUE(WaitUntil([&] { return FindText(u"OK") != HWND::None; }));
+    EXPECT_TRUE(turns(u""));
+    user.Click(FindText(u"Cancel"));
+    EXPECT_TRUE(turns(u"OK"));
     ChoosePage(u"Torque");
     user.Click(bar->GetHandle(), bar->GetPaneRect(kHealth).TopLeft());
     EXPECT_TRUE(WaitUntil([&] { return FindText(u"Valve jammed") != HWND::None; }));

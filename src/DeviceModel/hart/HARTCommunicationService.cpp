@@ -218,13 +218,14 @@ void CHARTCommunicationService::SignalNothingReceived(const CCommandIdentifier& 
 
 // A device that doesn't answer may be in any state.
 void CHARTCommunicationService::ForgetDeviceStatus() {
-    IVirtualMemory& memory = GetCurrentMemory();
+    IVirtualMemory* const online = parameters_.GetMemory(MemoryKind::Online);
+    if (!online) return;
     auto* const status =
-        dynamic_cast<CPrimitiveParameter*>(memory.LookupParameter(StandardHartParameter::DeviceStatus));
-    if (!status || !memory.IsOnline()) return;
+        dynamic_cast<CPrimitiveParameter*>(online->LookupParameter(StandardHartParameter::DeviceStatus));
+    if (!status) return;
     const ValueScope scope(parameters_);
     status->SetValid(false);
-    memory.Notify(ControlNotification::ReceivedFromDevice, StandardHartParameter::DeviceStatus);
+    online->Notify(ControlNotification::ReceivedFromDevice, StandardHartParameter::DeviceStatus);
 }
 
 // What the status says
@@ -430,6 +431,7 @@ bool CHARTCommunicationService::IsAnswered(const CDataExchangeStatus& status,
                                            const CCommandIdentifier& identifier) {
     if (IsBusy(status)) return false;
     if (status.isCommandResponse || status.code == 0) return true;
+    ForgetDeviceStatus();
     const std::u16string text = GetLanguageText(u"HART_REQUEST_GARBLED");
     Log(Severity::Error, text, DescribeValues(identifier));
     TellFailure(identifier, text, text);
