@@ -490,9 +490,11 @@ TEST_F(EditThreads, AfterATransferTheOnlineValuesAreKnown) {
     ASSERT_TRUE(site->Upload());
     EXPECT_THAT(text::ToUtf8(online.Describe(Setting::Tag)), HasSubstr("available=\"1\""));
     EXPECT_THAT(text::ToUtf8(online.Describe(kMessage)), HasSubstr("available=\"1\""));
-    bench.actuator->Misbehave({.command = 12, .responseCode = 16});
+    for (const uint8_t command : {7, 12})  // the one reads the polling address, which the DTM knows anyway
+        bench.actuator->Misbehave({.command = command, .responseCode = 16});
     ASSERT_TRUE(site->Upload());
     EXPECT_THAT(text::ToUtf8(online.Describe(Setting::Tag)), HasSubstr("available=\"1\""));
+    EXPECT_THAT(text::ToUtf8(online.Describe(Setting::PollingAddress)), HasSubstr("available=\"1\""));
     EXPECT_THAT(text::ToUtf8(online.Describe(kMessage)), HasSubstr("available=\"0\""));
 }
 
