@@ -163,7 +163,6 @@ void CDTMCore::InitializeDeviceModel() {
     model_.GetUIService()->SetBrandingManager(&branding_);
     model_.GetUIService()->SetDescriptionOption(10);
     GetMemory(MemoryKind::Online).AddNotificationTarget(ProgIds::ObserveUI);
-    GetMemory(MemoryKind::Online).GetParameter(kPollingAddress)->SetCommunicated(false);
     IDocumentationService& printing = *model_.GetDocumentationService();
     printing.AddDocumentation(kOfflineFunction, MemoryKind::Offline, u"Offline UI", u"offline section");
     printing.AddDocumentation(kOnlineFunction, MemoryKind::Online, u"Online UI", u"online section");
@@ -175,6 +174,10 @@ void CDTMCore::LinkSlaveAddressWithDeviceModel() {
         // Not as an edit: what the user has entered and not applied yet stays that.
         for (const MemoryKind kind : {MemoryKind::Offline, MemoryKind::Online})
             GetMemory(kind).GetPrimitiveParameter(kPollingAddress)->SetRawValue(address);
+        // Until the device tells its address, the page shows where it is looked for.
+        CPrimitiveParameter& shown = *GetMemory(MemoryKind::Online).GetPrimitiveParameter(kPollingAddress);
+        shown.SetTimeStamp(CParameterBase::CurrentTimeStamp());
+        shown.SetValid(true);
     });
 }
 

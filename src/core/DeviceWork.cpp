@@ -141,7 +141,6 @@ void CDeviceWork::AlignOnlineMemory(bool isWholeDataSet) {
     OnlineMemory().GetBufferAdministration()->ChangeBeneathEdits([&] {
         for (const CPrimitiveParameter* const value : transferred) {
             CPrimitiveParameter& online = *OnlineMemory().GetPrimitiveParameter(value->GetId());
-            if (!value->IsValid() && !online.IsCommunicated()) continue;  // nobody would ask for it again
             online.GetValueWrapper()->SetRawData(value->GetRawData());
             online.SetTimeStamp(value->GetTimeStamp());
             online.SetValid(value->IsValid());

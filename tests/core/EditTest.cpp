@@ -490,12 +490,19 @@ TEST_F(EditThreads, AfterATransferTheOnlineValuesAreKnown) {
     ASSERT_TRUE(site->Upload());
     EXPECT_THAT(text::ToUtf8(online.Describe(Setting::Tag)), HasSubstr("available=\"1\""));
     EXPECT_THAT(text::ToUtf8(online.Describe(kMessage)), HasSubstr("available=\"1\""));
-    for (const uint8_t command : {7, 12})  // the one reads the polling address, which the DTM knows anyway
+    for (const uint8_t command : {7, 12})  // the one reads the polling address
         bench.actuator->Misbehave({.command = command, .responseCode = 16});
     ASSERT_TRUE(site->Upload());
     EXPECT_THAT(text::ToUtf8(online.Describe(Setting::Tag)), HasSubstr("available=\"1\""));
-    EXPECT_THAT(text::ToUtf8(online.Describe(Setting::PollingAddress)), HasSubstr("available=\"1\""));
-    EXPECT_THAT(text::ToUtf8(online.Describe(kMessage)), HasSubstr("available=\"0\""));
+    bench.actuator->Behave();
+    for (const int32_t lost : {Setting::PollingAddress, kMessage}) {
+        const auto isKnown = [&] {
+            return text::ToUtf8(online.Describe(lost)).find("available=\"1\"") != std::string::npos;
+        };
+        EXPECT_FALSE(isKnown());
+        online.ReadFromDevice(lost);  // as an open page does
+        EXPECT_TRUE(DtmSite::WaitUntil(isKnown, 10'000));
+    }
 }
 
 // A page may ask before it has heard that the connection has ended.
@@ -651,6 +658,17 @@ TEST_F(EditThreads, AnActuatorThatHasMovedWithoutAnAnswerIsFoundAndNobodyElseInI
     bench.actuator->Execute(6, {7, 1});  // somebody takes it away
     EXPECT_FALSE(site->Upload());
     EXPECT_THAT(Dtm(site->GetDtm()).Parameters(), HasSubstr("slaveAddress=\"5\""));
+}
+
+TEST_F(EditThreads, AnActuatorThatSomebodyElseHasMovedTellsItsAddressAndIsFoundThere) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    ASSERT_TRUE(site->Upload());
+    bench.actuator->SetPollingAddress(7);
+    online.ReadFromDevice(Setting::PollingAddress);
+    EXPECT_TRUE(DtmSite::WaitUntil([&] { return Value(online, Setting::PollingAddress) == "7"; }, 10'000));
+    bench.channel->EndConnections();
+    EXPECT_TRUE(site->Upload());
+    EXPECT_THAT(Dtm(site->GetDtm()).Parameters(), HasSubstr("slaveAddress=\"7\""));
 }
 
 // A user interface may be early.

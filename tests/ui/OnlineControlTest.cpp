@@ -469,7 +469,7 @@ TEST_F(OnlineControl, KnowsWhatTheActuatorHasHoweverOftenItRefusesAChange) {
         EXPECT_EQ(ReadMark(u"Description"), u"This value is modified!");
     }
 
-    // The DTM knows the address without asking.
+    // Nor does a refused address hide the one that it has.
     bench.actuator->Misbehave({.command = 6, .responseCode = ResponseCode::InvalidSelection});
     user.Pick(FindValue(u"Polling address"), 5);
     Settle();

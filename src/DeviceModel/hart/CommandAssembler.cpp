@@ -47,7 +47,6 @@ void CCommandAssembler::SignalResponseParametersReceived(const CCommandIdentifie
     IVirtualMemory& memory = *parameters_.GetCurrentMemory();
     for (CPrimitiveParameter* const parameter :
          FindCarriedParameters(memory, transaction->GetResponseItems())) {
-        if (!parameter->IsCommunicated()) continue;  // nobody would ask for it again
         const ValueScope scope(parameters_);
         parameter->SetValid(false);
         memory.Notify(ControlNotification::ReceivedFromDevice, parameter->GetId());

@@ -114,7 +114,7 @@ std::u16string CHartAccessSynchron::DataExchange(uint8_t command, CDataExchangeS
             builder_.CreateDataExchangeRequest(command, provider.GetCommunicationReference(), data);
         const std::u16string invokeId = ids_.CreateGuid();
         if (command == kWritePollingAddress && data.size() >= 2)
-            unconfirmedMove_ = {device_, GetPollingAddress(data)};
+            unconfirmedMove_ = {device_, GetPollingAddress(data), true};
         provider.TransactionRequest(invokeId, request, false, confidential);
 
         const CHartXMLExtractor answer = WaitForAnswer(provider, invokeId, here);
@@ -132,9 +132,14 @@ std::u16string CHartAccessSynchron::DataExchange(uint8_t command, CDataExchangeS
 
 void CHartAccessSynchron::OnAnswer(uint8_t command, std::u16string_view answer) {
     if (command == kIdentify) device_ = GetIdentity(answer);
-    const bool tellsAddress =
-        command == kWritePollingAddress || (command == kReadPollingAddress && unconfirmedMove_);
-    if (tellsAddress && answer.size() >= 2) OnDeviceMoved(GetPollingAddress(answer));
+    const bool tellsAddress = command == kWritePollingAddress || command == kReadPollingAddress;
+    if (!tellsAddress || answer.size() < 2) return;
+    const uint8_t address = GetPollingAddress(answer);
+    if (command == kWritePollingAddress || (unconfirmedMove_ && unconfirmedMove_->isRequested))
+        return OnDeviceMoved(address);
+    // Somebody else has moved it, or the channel has addresses of its own: only the next connection tells.
+    unconfirmedMove_.reset();
+    if (address != shortAddress_) unconfirmedMove_ = {device_, address, false};
 }
 
 void CHartAccessSynchron::OnDeviceMoved(uint8_t address) {

@@ -26,7 +26,7 @@ class CHartAccessSynchron {
                                  const SchemaVersion& version = {});
 
     // Called when the device has taken another polling address. The next connection is made to that. When the
-    // answer got lost, the device is looked for at both.
+    // answer got lost, or somebody else has changed the address, the device is looked for at both.
     void FollowDevice(std::function<void(uint8_t address)> moved) { moved_ = std::move(moved); }
 
     void Connect();  // with the stored parameters
@@ -63,8 +63,9 @@ class CHartAccessSynchron {
     struct Move {
         std::u16string device;
         uint8_t address;
+        bool isRequested;  // and perhaps done without an answer. Else the device itself has told the address
     };
-    std::optional<Move> unconfirmedMove_;  // asked for, and perhaps done without an answer
+    std::optional<Move> unconfirmedMove_;
     std::function<void(uint8_t address)> moved_;
     std::u16string systemTag_;
     SchemaVersion version_;
