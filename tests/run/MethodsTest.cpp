@@ -421,7 +421,7 @@ TEST_F(Methods, WorkOnTheActuatorForWhichTheyWereBegun) {
             return page.Interpret(page.choices.empty() ? u"" : u"1");
         });
         EXPECT_THAT(actuator->TakeCommands(), IsEmpty());
-        EXPECT_NE(TakeOutput(), "");
+        EXPECT_THAT(TakeOutput(), HasSubstr(Say(u"DEVICE_COMMUNICATION_ERROR")));  // it would answer
     }
 }
 

@@ -113,9 +113,9 @@ CDataExchangeStatus CHARTCommunicationService::ExecuteOnce(const CCommandIdentif
     ForgetDeviceStatus();
     const bool wasSent = error.GetErrorCode() != CommunicationErrorCode::NotConnected;
     const std::u16string text =
-        GetLanguageText(IsQuestion(identifier) ? u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC"
-                        : wasSent              ? u"COMMUNICATION_SERVICE_RESULT_UNKNOWN"
-                                               : u"DEVICE_COMMUNICATION_ERROR");
+        GetLanguageText(!wasSent                 ? u"DEVICE_COMMUNICATION_ERROR"
+                        : IsQuestion(identifier) ? u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC"
+                                                 : u"COMMUNICATION_SERVICE_RESULT_UNKNOWN");
     TellFailure(identifier, text, text);
     throw error;
 }

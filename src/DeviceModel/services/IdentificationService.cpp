@@ -2,6 +2,7 @@
 
 #include "DeviceModel/hart/AutoHARTAccessRelease.h"
 #include "DeviceModel/hart/BusyDevice.h"
+#include "fdt/HART/ConnectionScope.h"
 #include "fdt/HART/HartAccessSynchron.h"
 #include "foundation/BinaryData.h"
 #include "foundation/Guards.h"
@@ -22,6 +23,7 @@ CHARTIdentificationService::CHARTIdentificationService(CHartAccessSynchron& acce
 
 bool CHARTIdentificationService::IsExpectedDeviceTypeConnected() {
     errorText_ = GetLanguageText(u"ERROR_IDENTIFICATION");
+    const bool isCutOff = CConnectionScope::IsCutOff(access_);
     bool isExpected = false;
     const CBaseException error =
         HoldErrors(u"CHARTIdentificationService::IsExpectedDeviceTypeConnected", [&] {
@@ -31,7 +33,7 @@ bool CHARTIdentificationService::IsExpectedDeviceTypeConnected() {
             isExpected = CheckCommand0Response(PerformDataExchange());
         });
     if (error.IsSet()) {
-        errorText_ = GetLanguageText(u"CANNOT_CONNECT_TO_DEVICE");
+        errorText_ = GetLanguageText(isCutOff ? u"DEVICE_COMMUNICATION_ERROR" : u"CANNOT_CONNECT_TO_DEVICE");
         LogError(u"", error);
     }
     return isExpected;

@@ -26,6 +26,15 @@ bool CConnectionScope::HasEnded() const {
     return connection_ != 0 && access_->GetConnectionId() != connection_;
 }
 
+bool CConnectionScope::IsCutOff(const CHartAccessSynchron& access) {
+    for (const CConnectionScope* scope = innermost; scope; scope = scope->outer_) {
+        if (scope->access_ != &access) continue;
+        if (scope->HasEnded()) return true;
+        if (scope->startsAnew_) return false;
+    }
+    return false;
+}
+
 void CConnectionScope::Enter(const CHartAccessSynchron& access, uint32_t connection) {
     for (CConnectionScope* scope = innermost; scope; scope = scope->outer_) {
         if (scope->access_ != &access) continue;

@@ -27,6 +27,9 @@ class CConnectionScope {
 
     bool HasEnded() const;  // its connection; false before the first exchange
 
+    // The calling thread has to stay with one that has ended. The device itself may be there again.
+    static bool IsCutOff(const CHartAccessSynchron& access);
+
     // The access asks before it sends anything, with the connection's id, or with 0 for one to be made.
     // Raises NotConnected when the calling thread has to stay with another one.
     static void Enter(const CHartAccessSynchron& access, uint32_t connection);
