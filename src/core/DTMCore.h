@@ -100,8 +100,6 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
                          ControlNotification started,
                          void (CDeviceWork::*perform)(std::u16string_view invokeId),
                          void (CDeviceWork::*tellFailed)(std::u16string_view invokeId, bool wasTaken));
-    bool BeginTransfer();  // from now on the user's edits of the data set are applied at its end
-    void EndTransfer();
     // Returns the key of the text that tells why not; empty: it's printed.
     std::u16string_view Print(const std::u16string& functionCall, std::u16string& text);
     void OnControlClosed(std::u16string_view progId) override;

@@ -36,38 +36,23 @@ bool CDTMCore::RequestTransfer(const std::u16string& invokeId, ITransferService&
     }
     Frame().GetUIManager().NotifyAllControls(started, u"");
     queue_.Start();
-    // An upload may wait for a device method, and would replace what the user applies meanwhile.
-    const bool isWaiting = started == ControlNotification::UploadStarted && BeginTransfer();
     const auto isTold = std::make_shared<bool>(false);
     return queue_.PushFront(std::make_unique<CommandRequest>(
         [this, invokeId, perform, isTold] {
             isTagReceived_ = false;
-            BeginTransfer();
+            transfer_ = TransferState::Running;
             *isTold =
                 LogErrors(GetDeviceTag(), u"CDTMCore::RequestTransfer", [&] { (work_.*perform)(invokeId); });
-            EndTransfer();
+            TransferState running = TransferState::Running;
+            if (transfer_.compare_exchange_strong(running, TransferState::None)) return;
+            CommitOfflineEdits();
+            transfer_ = TransferState::None;  // also when the data set is locked
+            Frame().GetUIManager().NotifyControl(ProgIds::OfflineUI, ControlNotification::ValueChanged, u"");
         },
-        [this, invokeId, tellFailed, isTold, isWaiting](bool wasTaken) {
-            if (!*isTold) {
-                (work_.*tellFailed)(invokeId, wasTaken);
-                if (isWaiting) EndTransfer();
-            }
+        [this, invokeId, tellFailed, isTold](bool wasTaken) {
+            if (!*isTold) (work_.*tellFailed)(invokeId, wasTaken);
             ForgetTransfer(invokeId);  // nobody is told of the end of a cancelled one
         }));
-}
-
-bool CDTMCore::BeginTransfer() {
-    TransferState none = TransferState::None;
-    return transfer_.compare_exchange_strong(none, TransferState::Running);
-}
-
-void CDTMCore::EndTransfer() {
-    TransferState running = TransferState::Running;
-    if (transfer_.compare_exchange_strong(running, TransferState::None) || running == TransferState::None)
-        return;
-    CommitOfflineEdits();
-    transfer_ = TransferState::None;  // also when the data set is locked
-    Frame().GetUIManager().NotifyControl(ProgIds::OfflineUI, ControlNotification::ValueChanged, u"");
 }
 
 void CDTMCore::ForgetTransfer(std::u16string_view invokeId) {

@@ -253,35 +253,21 @@ TEST_F(TransferThreads, LeaveWhatTheUserEntersMeanwhile) {
     }
 }
 
-// The worker is busy for a while, as with a device method.
-TEST_F(TransferThreads, LeaveWhatIsAppliedWhileTheyWait) {
-    ASSERT_TRUE(site->Upload());
-    enum class End { Success, Cancelled, NeverBegun };
-    for (const End end : {End::Success, End::Cancelled, End::NeverBegun}) {
-        const std::string entry = std::to_string(20 + static_cast<int>(end));
-        SCOPED_TRACE(entry);
-        ScriptedControl& online = Open(kOnlineFunction);
-        ScriptedControl& offline = Open(kOfflineFunction);
-        bench.actuator->TakeCommands();
-        bench.actuator->Misbehave({.command = 159, .times = 1, .delay = 300});
-        ASSERT_TRUE(online.Manage(EditCode::Read, u"67"));
-        WaitForCommand(159);
-        site->events.clear();
-        ASSERT_TRUE(Request(Upload, u"u"));
-        offline.Enter(Setting::PartialStroke, text::FromUtf8(entry));
-        offline.Manage(EditCode::Apply);
-        if (end == End::Cancelled) Cancel(u"u");
-        if (end == End::NeverBegun) {
-            EXPECT_TRUE(site->CloseControls());
-            EXPECT_TRUE(site->ReleaseCommunication());
-        }
-        EXPECT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("SaveRequest"); }));
-        ScriptedControl& later = Open(kOfflineFunction);
-        later.Manage(EditCode::Discard);
-        EXPECT_EQ(Value(later, Setting::PartialStroke), entry);
-        EXPECT_TRUE(site->CloseControls());
-    }
-    EXPECT_TRUE(site->SetCommunication(bench.channel.Get()));
+// Nobody edits what the transfer is about to replace, also while it waits behind something else.
+TEST_F(TransferThreads, AreKnownToAUserInterfaceThatOpensMeanwhile) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    bench.actuator->Misbehave({.command = 159, .times = 1, .delay = 200});
+    ASSERT_TRUE(online.Manage(EditCode::Read, u"67"));
+    WaitForCommand(159);
+    ASSERT_TRUE(Request(Upload, u"u"));
+    const ScriptedControl& offline = Open(kOfflineFunction);
+    EXPECT_TRUE(WaitFor(offline, ControlNotification::UploadStarted));
+    EXPECT_TRUE(WaitFor(offline, ControlNotification::UploadEnded, u"Success"));
+    EXPECT_TRUE(site->CloseControls());
+    const ScriptedControl& later = Open(kOfflineFunction);
+    ASSERT_TRUE(site->Download());
+    EXPECT_TRUE(WaitFor(later, ControlNotification::DownloadEnded));
+    EXPECT_FALSE(later.Has(ControlNotification::UploadStarted));
 }
 
 // What the frame sets meanwhile would be lost. It may do so again as soon as it is told of the end.

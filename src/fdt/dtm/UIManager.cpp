@@ -66,6 +66,7 @@ void CUIManager::RegisterControl(std::u16string_view progId, std::u16string_view
     {
         const CAutoLock lock(controlsLock_.GetCriticalSection());
         controls_.push_back(std::move(entry));
+        if (transfer_) QueueNotification(controls_.back(), *transfer_, u"");
     }
     notification_->SignalFunctionChanged();
 }
@@ -139,7 +140,10 @@ void CUIManager::NotifyControl(std::u16string_view progId, ControlNotification k
 }
 
 void CUIManager::NotifyAllControls(ControlNotification kind, std::u16string_view payload) {
+    using enum ControlNotification;
     const CAutoLock lock(controlsLock_.GetCriticalSection());
+    if (kind == UploadStarted || kind == DownloadStarted) transfer_ = kind;
+    if (kind == UploadEnded || kind == DownloadEnded) transfer_.reset();
     for (const Control& control : controls_)
         QueueNotification(control, kind, payload);
 }
