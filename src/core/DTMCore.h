@@ -164,7 +164,7 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
     CStringObject tag_;
     CSlaveAddressInfo address_;
     CCommunicationProviderEx provider_;
-    CHartAccessSynchron access_;
+    CHartAccessSynchron access_{clock_};
     CActuatorDeviceModel model_;
     CRequestQueue queue_{Frame()};
     CDeviceWork work_{Frame(), model_, access_, queue_};

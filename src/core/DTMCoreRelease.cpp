@@ -23,9 +23,11 @@ bool CDTMCore::OnSetCommunication() {
     return true;
 }
 
+// Only its user can end it well, but not while it waits for an answer that doesn't come.
 bool CDTMCore::IsHeldByMethod() {
     const IOperations* const operations = model_.GetOperations();
     if (!operations || !operations->IsMethodRunning() || operations->CanClose()) return false;
+    if (access_.GetSilence() >= kLongestSilence) return false;
     Frame().SignalError(GetLanguageText(u"METHOD_CANNOT_CANCEL"));
     return true;
 }

@@ -218,6 +218,36 @@ TEST_F(DtmReleaseThreads, AMethodThatHasToTidyUpHoldsTheDtm) {
     ExpectNoTrace();
 }
 
+// Its page can't be answered, nor the method be cancelled, while the worker waits for the channel.
+TEST_F(DtmReleaseThreads, AMethodLetsGoOfAChannelThatNeverAnswers) {
+    Start();
+    ScriptedControl& control = *ScriptedControl::From(site->OpenControl(kOnlineFunction));
+    int32_t pages = 0;
+    std::atomic<int32_t> requests = 0;
+    control.onNotification = [&](ControlNotification kind, std::u16string_view page) {
+        if (kind != ControlNotification::MethodPage) return;
+        if (++pages == 3) {  // it connects, identifies the actuator, and fixes the loop current
+            bench->channel->React(
+                [&](ChannelCall) { return ++requests < 3 ? Reaction::Answer : Reaction::KeepSilent; });
+        }
+        control.Answer(page);
+    };
+    EXPECT_TRUE(control.StartMethod(u"transmitter_loop_test"));
+    EXPECT_TRUE(DtmSite::WaitUntil([&] { return requests == 3; }, kPatience));
+    EXPECT_FALSE(site->Ask(&IDtm::PrepareToReleaseCommunication));
+    const auto letsGoLater = [&] {
+        clock_.Sleep(30'000);
+        return site->Ask(&IDtm::PrepareToReleaseCommunication);
+    };
+    EXPECT_TRUE(DtmSite::WaitUntil(letsGoLater, kPatience));
+    EXPECT_TRUE(site->ReleaseCommunication(kPatience));
+    EXPECT_TRUE(std::ranges::any_of(site->events, [](const DtmEvent& event) {
+        return event.name == "OnErrorMessage" && event.text.find(u"still fixed") != std::u16string::npos;
+    }));
+    EXPECT_TRUE(site->ReleaseDtm(kPatience));
+    ExpectNoTrace();
+}
+
 // A frame, a user, a channel and a device that do anything at any time.
 TEST_F(DtmReleaseThreads, AnyOrderOfCallsEndsInARelease) {
     const char* const minutes = std::getenv("RELEASE_MINUTES");  // for a longer search

@@ -163,6 +163,11 @@ uint32_t CHartAccessSynchron::GetConnectionId() const {
     return Provider(u"CHartAccessSynchron::GetConnectionId").GetConnectionId();
 }
 
+uint32_t CHartAccessSynchron::GetSilence() const {
+    const std::optional<uint32_t> askedAt = askedAt_;
+    return askedAt ? clock_.GetTickCount() - *askedAt : 0;
+}
+
 bool CHartAccessSynchron::ObtainOwnership(uint32_t milliseconds) {
     return Provider(u"CHartAccessSynchron::ObtainOwnership").ObtainOwnership(milliseconds);
 }
@@ -179,7 +184,9 @@ CCommunicationProviderBase& CHartAccessSynchron::Provider(const Location& caller
 CHartXMLExtractor CHartAccessSynchron::WaitForAnswer(CCommunicationProviderBase& provider,
                                                      std::u16string_view invokeId, const Location& caller) {
     RequestItem answer;
+    askedAt_ = clock_.GetTickCount();
     const WaitResult result = provider.Wait(invokeId, answer, kNoTimeLimit);
+    askedAt_ = std::nullopt;
     ++answers_;
     if (result != WaitResult::Answered || answer.IsAborted())
         throw CBaseException(caller, CommunicationErrorCode::NoResponse,

@@ -16,9 +16,11 @@
 #include "fdt/HART/SchemaVersion.h"
 #include "foundation/IdGenerator.h"
 #include "foundation/Location.h"
+#include "platform/threads/Clock.h"
 
 class CHartAccessSynchron {
   public:
+    explicit CHartAccessSynchron(const Clock& clock = SystemClock()) : clock_(clock) {}
     virtual ~CHartAccessSynchron() = default;
 
     void SetProvider(CCommunicationProviderBase* provider) { provider_ = provider; }
@@ -41,6 +43,7 @@ class CHartAccessSynchron {
     bool IsConnected() const;
     uint32_t GetConnectionId() const;                     // another one for each connection; 0: there is none
     uint32_t GetAnswerCount() const { return answers_; }  // grows as long as anybody at the other end answers
+    uint32_t GetSilence() const;  // milliseconds that an answer has been waited for; 0: nobody waits for one
     bool ObtainOwnership(uint32_t milliseconds);
     void ReleaseOwnership();
 
@@ -56,6 +59,7 @@ class CHartAccessSynchron {
     void OnAnswer(uint8_t command, std::u16string_view answer);
     void OnDeviceMoved(uint8_t address);
 
+    const Clock& clock_;
     CCommunicationProviderBase* provider_ = nullptr;
     std::u16string tag_;
     uint8_t shortAddress_ = 0;
@@ -72,4 +76,5 @@ class CHartAccessSynchron {
     CHartXMLBuilder builder_;
     CIdGenerator ids_;
     std::atomic<uint32_t> answers_ = 0;
+    std::atomic<std::optional<uint32_t>> askedAt_;
 };
