@@ -280,12 +280,15 @@ TEST_F(Screens, APrintoutSaysThatATorqueHasNoLimit) {
 // It may have been another actuator that sent it before.
 TEST_F(Screens, WhatTheLastUploadDidNotBringIsUnknown) {
     constexpr uint8_t kReadDataSheet = 161;
-    for (const bool isSent : {true, false}) {
+    for (const bool isSent : {false, true, false}) {
         SCOPED_TRACE(isSent);
+        actuator->Behave();
         if (!isSent) actuator->Misbehave({.command = kReadDataSheet, .responseCode = 16});
         ASSERT_TRUE(session->Upload());
-        const std::vector<std::string> printed =
-            ReadPrint(Print(Session::OfflineFunction, false), u"Data sheet");
+        const std::u16string document = Print(Session::OfflineFunction, false);
+        EXPECT_EQ(document.find(GetLanguageText(u"PRINTED_DEFAULTS")), document.npos)
+            << "no default is printed, and the rest is the actuator's";
+        const std::vector<std::string> printed = ReadPrint(document, u"Data sheet");
         EXPECT_EQ(std::ranges::count(printed, "Actuator serial number: Unknown"), isSent ? 0 : 1);
         const IXMLDOMNodePtr number =
             Select(Data(kOffline, kDataSheetMenu), u"//ControlData[@name='actuator_number']").at(0);

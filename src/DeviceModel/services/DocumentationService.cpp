@@ -138,8 +138,8 @@ class CDocumentationService::LayoutPrinter {
                });
     }
 
-    // Every actuator tells a text of its own, such as its serial number. As long as there is none, initial
-    // values stand in place of what only the actuator knows.
+    // Every actuator tells a text of its own, such as its serial number. As long as there is none, and none
+    // is marked because it didn't come, initial values stand in place of what only the actuator knows.
     bool HasDeviceData() const {
         std::set<int32_t> known;
         std::vector<int32_t> ids;
@@ -150,7 +150,7 @@ class CDocumentationService::LayoutPrinter {
             const CPrimitiveParameter& parameter = *memory_.GetPrimitiveParameter(id);
             return parameter.GetHandling() == Handling::Read &&
                    FamilyOf(parameter.GetDataType()) == DataFamily::Text &&
-                   !parameter.GetDisplayValue().empty();
+                   !(parameter.IsValid() && parameter.GetDisplayValue().empty());
         });
     }
 
