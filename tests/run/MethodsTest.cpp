@@ -406,6 +406,19 @@ TEST_F(Methods, ClaimNothingAboutAnActuatorThatDoesntAnswer) {
     }
 }
 
+// Its alarms are no part of what the restart asks for.
+TEST_F(Methods, ARestartClaimsNothingAboutAlarms) {
+    actuator->SetAlarm(Alarm::MotorOverheated, true);
+    std::string heard;
+    Run(u"device_master_reset", [&](const MethodPage& page) -> std::optional<MethodAnswer> {
+        if (page.IsCountdown()) return std::nullopt;
+        heard += text::ToUtf8(page.text);
+        return page.Interpret(u"");
+    });
+    EXPECT_THAT(heard, HasSubstr(Say(u"device_reset_ok")));
+    EXPECT_THAT(heard, testing::Not(HasSubstr("no fault")));
+}
+
 // The user has closed the valve of one actuator; another one may answer on the next connection.
 TEST_F(Methods, WorkOnTheActuatorForWhichTheyWereBegun) {
     for (const std::u16string_view method :
