@@ -68,6 +68,7 @@ void CDeviceWork::Run(const Transfer& transfer, std::u16string_view invokeId, co
             succeeded = perform(aborted);
             if (succeeded) OnTransferred(transfer);
         });
+    if (access_.GetConnectionId() != 0) ForgetRefusal();  // whatever has come of the transfer
     EndSettingAside(succeeded);
     const std::u16string title = GetLanguageText(transfer.progressKey);
     if (aborted) {  // whoever cancelled it waits for no end
@@ -119,7 +120,6 @@ void CDeviceWork::TellDownloadFailed(std::u16string_view invokeId, bool wasTaken
 void CDeviceWork::OnTransferred(const Transfer& transfer) {
     OnActuatorKnown(model_.GetIdentificationService()->GetSerialNumber());
     AlignOnlineMemory(&transfer == &Transfer::upload);
-    ForgetRefusal();
 }
 
 // Until it has been read again, nobody knows which of them the device has.

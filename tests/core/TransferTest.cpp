@@ -144,7 +144,16 @@ TEST_F(TransferThreads, AskBeforeTheyReplaceWhatIsNotApplied) {
 TEST_F(TransferThreads, LetTheUserSeeTheActuatorAgain) {
     ScriptedControl& online = Open(kOnlineFunction);
     bench.channel->GiveUpAfter(50);
-    for (const auto transfer : {&DtmSite::Download, &DtmSite::Upload}) {
+    const struct {
+        bool (DtmSite::*transfer)(uint32_t patience);
+        bool isKnown;
+        Misbehaviour misbehaviour = {};
+    } cases[] = {
+        {&DtmSite::Download, false},
+        {&DtmSite::Upload, true},
+        {&DtmSite::Download, true, {.command = 155, .responseCode = ResponseCode::WriteProtected}},
+    };
+    for (const auto& [transfer, isKnown, misbehaviour] : cases) {
         bench.actuator->Misbehave({.isSilent = true});
         site->events.clear();
         online.notifications.clear();
@@ -152,8 +161,9 @@ TEST_F(TransferThreads, LetTheUserSeeTheActuatorAgain) {
         ASSERT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("UserDialog"); }));
         EXPECT_TRUE(WaitFor(online, ControlNotification::IdentityCheckEnded));
         bench.actuator->Behave();
-        ASSERT_TRUE(((*site).*transfer)(DtmSite::kPatience));
-        const bool isKnown = transfer == &DtmSite::Upload;
+        bench.actuator->Misbehave(misbehaviour);
+        ASSERT_EQ(((*site).*transfer)(DtmSite::kPatience), !misbehaviour.responseCode);
+        bench.actuator->Behave();
         EXPECT_THAT(text::ToUtf8(online.Describe(Setting::Descriptor)),
                     testing::HasSubstr(isKnown ? "available=\"1\"" : "available=\"0\""));
         EXPECT_TRUE(online.Manage(EditCode::Read, u"67"));
