@@ -140,8 +140,8 @@ TEST_F(HartCommunication, OnlyAnAcceptedWriteCountsAsOne) {
     const std::string failed = "error ##ERROR_WRITING_PARAM";
     const Case cases[] = {
         {"done", {u"0005", 0, 0}, "accepted", {"modified in device", "method 2"}},
-        {"done with a warning", {u"0005", 8, 0}, "accepted", {"information box"}},
-        {"done with a data warning", {u"0005", 4, 0}, "accepted", {}},
+        {"done with a warning", {u"0005", 8, 0}, "accepted", {"information box", "modified in device"}},
+        {"done with a data warning", {u"0005", 4, 0}, "accepted", {"modified in device"}},
         {"write protected", {u"", 7, 0}, "refused", {"stop box"}},
         {"a code that the command doesn't have", {u"", 99, 0}, "refused", {"stop box"}},
         {"lost on the bus",
@@ -151,7 +151,7 @@ TEST_F(HartCommunication, OnlyAnAcceptedWriteCountsAsOne) {
         {"a short reply",
          {u"05", 0, 0},
          "Length of data received from device does not match the expected data length",
-         {"error ##COMMUNICATION_SERVICE_RESULT_UNKNOWN", failed}},
+         {"error ##COMMUNICATION_SERVICE_RESULT_UNKNOWN", "modified in device", failed}},
         {"always busy",
          {u"", 32, 0},
          "##COMMUNICATION_HART_RETRIES_EXCEEDED",

@@ -374,11 +374,21 @@ bool CHARTCommunicationService::ExecuteWriteCommand(const CCommandIdentifier& id
     const Location here = u"CHARTCommunicationService::ExecuteWriteCommand";
     const CTransaction& transaction = GetTransaction(identifier, here);
     ExecutePossiblePreWriteActions(transaction);
-    const CDataExchangeStatus status = ExecuteCommand(identifier);
+    const auto noteChange = [this] {
+        if (dtmStatus_) dtmStatus_->SetIsModifiedInDevice(true);
+    };
+    CDataExchangeStatus status;
+    try {
+        status = ExecuteCommand(identifier);
+    } catch (const CBaseException& error) {
+        // Only the answer may have been lost.
+        if (error.GetErrorCode() != CommunicationErrorCode::NotConnected) noteChange();
+        throw;
+    }
     RequireAnswer(status, identifier, here);
-    if (!status.Succeeded()) return IsCarriedOut(status, identifier);
-    if (dtmStatus_) dtmStatus_->SetIsModifiedInDevice(true);
-    ExecutePossiblePostWriteActions(transaction);
+    if (!IsCarriedOut(status, identifier)) return false;
+    noteChange();
+    if (status.Succeeded()) ExecutePossiblePostWriteActions(transaction);
     return true;
 }
 
