@@ -75,6 +75,22 @@ TEST_F(FrameUser, FindsAnActuatorAgainWhoseAddressWasChanged) {
     EXPECT_EQ(bench.actuator->GetPollingAddress(), 5);
 }
 
+TEST_F(FrameUser, SeesTheNextDayThatTheActuatorWasChangedSinceTheDataSetWasSaved) {
+    const auto isMarked = [&] { return IsStatusShown(u"The data set may differ from the actuator"); };
+    Choose(u"Data set ▾", u"Upload");
+    EXPECT_TRUE(WaitUntil([&] { return IsReported(u"Upload finished"); }));
+    user.Press('S', {.control = true});
+    ChoosePage(u"Torque");
+    EXPECT_FALSE(isMarked());
+    Enter(u"Closing torque", u"65");
+    Press(u"Apply");
+    EXPECT_TRUE(WaitUntil(isMarked));
+    CloseFrame(MessageResult::Cancel);
+    ASSERT_EQ(HWND(*frame), HWND::None);
+    OpenFrame();
+    EXPECT_TRUE(WaitUntil(isMarked));
+}
+
 TEST_F(FrameUser, ShowsWhatAMeterInTheLoopReads) {
     bench.actuator->TurnTo(50);
     EXPECT_TRUE(WaitUntil([&] { return FindText(u"Meter in the loop: 11.98 mA") != HWND::None; }));
@@ -148,7 +164,7 @@ TEST_F(FrameUser, CancelsAnUploadAndFindsWhatWasSavedAgain) {
     Enter(u"Closing torque", u"62");
     Press(u"Apply");
     Choose(u"Data set ▾", u"Upload", MessageResult::Cancel);
-    EXPECT_THAT(text::ToUtf8(asked.text), HasSubstr("aren't saved"));
+    EXPECT_THAT(text::ToUtf8(asked.text), HasSubstr("isn't saved as it is now"));
     CloseFrame(MessageResult::Yes);
     ASSERT_EQ(HWND(*frame), HWND::None);
     OpenFrame();

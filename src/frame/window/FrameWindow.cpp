@@ -352,6 +352,7 @@ bool FrameWindow::StartDtm(const std::u16string& dataSetPath) {
         return GetButtonName(AskUser(*this, ReadUserMessage(message)));
     };
     savedDataSet_.clear();
+    savedPath_ = dataSetPath;
     if (!dataSetPath.empty()) savedDataSet_ = files::ReadFile(dataSetPath).bytes;
     return dataSetPath.empty() ? site_->StartNew() : site_->StartStored(savedDataSet_);
 }
@@ -381,8 +382,11 @@ bool FrameWindow::MayLeave() {
 
 void FrameWindow::Release() {
     if (!site_->GetDtm()) return;
+    const bool wasSaved = IsSaved();
     if (hasLine_) Disconnect();
     if (!site_->ReleaseDtm()) site_->DropDtm();
+    // Its last word on what was saved, such as that the actuator has been changed since.
+    if (wasSaved && !IsSaved() && !savedPath_.empty()) files::ReplaceFile(savedPath_, site_->GetDataSet());
     LetGo();
     hasLine_ = isOnline_ = false;  // the next DTM begins without
 }
@@ -473,7 +477,7 @@ bool FrameWindow::IsTransferring() {
 bool FrameWindow::MayReplaceDataSet() {
     return IsSaved() || !site_->HasModifiedDataSet() ||
            MayReplace(u"Upload from the actuator",
-                      u"The data set has changes that aren't saved. They will be replaced by the settings in "
+                      u"The data set isn't saved as it is now. Its settings will be replaced by those in "
                       u"the actuator " +
                           project_.GetSystemTag() + u".");
 }
@@ -522,7 +526,10 @@ bool FrameWindow::Save() {
     site_->SaveRequest(_bstr_t().GetBSTR(), &isTaken);
     const std::u16string path =
         isTaken == VARIANT_TRUE ? project_.SaveDataSet(site_->GetDataSet()) : std::u16string();
-    if (!path.empty()) savedDataSet_ = site_->GetDataSet();
+    if (!path.empty()) {
+        savedPath_ = path;
+        savedDataSet_ = site_->GetDataSet();
+    }
     status_.Report(path.empty() ? u"The data set can't be saved" : u"Saved: " + ToUserPath(path));
     ShowState();
     return !path.empty();

@@ -81,6 +81,7 @@ class FrameWindow final : public CWindowImpl {
 
     std::map<int32_t, std::u16string> labels_;  // of the functions
     std::string savedDataSet_;
+    std::u16string savedPath_;
     std::vector<Project::StoredDataSet> storedDataSets_;  // in the menu
     bool hasLine_ = false;
     bool isOnline_ = false;
