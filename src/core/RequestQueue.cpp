@@ -24,7 +24,12 @@ bool CRequestQueue::Push(std::unique_ptr<CommandRequest> request, bool isLast, c
 }
 
 bool CRequestQueue::PushFront(std::unique_ptr<CommandRequest> request) {
-    return Push(std::move(request), false, [this](auto& item) { return queue_.PushFront(item); });
+    struct Predicate final : Threading::CPredicateBase<CommandRequest> {
+        bool operator()(CommandRequest* other) override {
+            return other->kind_ == CommandRequest::Kind::Apply;
+        }
+    } isApplied;
+    return Push(std::move(request), false, [&](auto& item) { return queue_.PushFront(item, isApplied); });
 }
 
 bool CRequestQueue::PushBack(std::unique_ptr<CommandRequest> request) {

@@ -1,4 +1,5 @@
-// What takes long is a request: the DTM's worker handles one after the other, the front one next.
+// What takes long is a request: the DTM's worker handles one after the other, the front one next. None
+// overtakes what the user has applied: whoever prints or transfers afterwards means it to be there.
 #pragma once
 
 #include <atomic>

@@ -5,6 +5,7 @@
 // out.
 #pragma once
 
+#include <algorithm>
 #include <deque>
 #include <memory>
 
@@ -51,6 +52,14 @@ class CWorkerQueue {
     }
     bool PushBack(std::unique_ptr<Item>& item) {
         return Push([&] { items_.push_back(std::move(item)); });
+    }
+    // In front, but behind those that are there already and may not be overtaken.
+    bool PushFront(std::unique_ptr<Item>& item, CPredicateBase<Item>& staysAhead) {
+        return Push([&] {
+            const auto place = std::ranges::find_if(
+                items_, [&](const std::unique_ptr<Item>& other) { return !staysAhead(other.get()); });
+            items_.insert(place, std::move(item));
+        });
     }
     bool PushFront(std::unique_ptr<Item>&& item) { return PushFront(item); }
     bool PushBack(std::unique_ptr<Item>&& item) { return PushBack(item); }

@@ -130,6 +130,26 @@ TEST_F(EditThreads, WhatWasAppliedIsWrittenBeforeTheCommunicationIsReleased) {
     EXPECT_TRUE(site->SetCommunication(bench.channel.Get()));
 }
 
+TEST_F(EditThreads, NothingOvertakesWhatWasApplied) {
+    constexpr uint8_t kReadSettings = 160;
+    ScriptedControl& online = Open(kOnlineFunction);
+    const auto applyWhileReading = [&](std::u16string_view value) {
+        online.notifications.clear();
+        bench.actuator->TakeCommands();
+        bench.actuator->Misbehave({.command = kReadSettings, .times = 1, .delay = 200});
+        EXPECT_TRUE(online.Manage(EditCode::Read, u"44"));
+        EXPECT_TRUE(DtmSite::WaitUntil(
+            [&] { return std::ranges::count(bench.actuator->TakeCommands(), kReadSettings) > 0; }));
+        online.Enter(Setting::PartialStroke, value);
+        online.Manage(EditCode::Apply);
+    };
+    applyWhileReading(u"33");
+    EXPECT_THAT(text::ToUtf8(site->Print(kOnlineFunction)), HasSubstr("\"33\""));
+    applyWhileReading(u"34");
+    EXPECT_TRUE(site->Upload());
+    EXPECT_EQ(StoredValue(Setting::PartialStroke), "34");
+}
+
 TEST_F(EditThreads, WhoeverAppliesAndLeavesIsToldWhatWasntWritten) {
     const struct {
         const char* what;
