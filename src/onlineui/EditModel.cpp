@@ -109,9 +109,11 @@ void CEditModel::ResumeAfterChecks(bool isOutdated) {
 
 void CEditModel::OnStateChanged(std::u16string_view state) {
     const bool wasOnline = std::exchange(isOnline_, state == u"Online");
-    if (isOnline_ != wasOnline) arrived_.clear();
+    if (isOnline_ != wasOnline) {
+        arrived_.clear();
+        controller_.GetStatusArea().SetHealth(DeviceHealth::Unknown);  // until this connection's first reply
+    }
     requested_.clear();
-    ShowHealth();
     if (std::exchange(isStarting_, false) || state == u"CommunicationSet")
         dtm_.Manage(EditCode::UploadConsistently);
 }

@@ -136,6 +136,39 @@ TEST_F(FrameUser, TestsTheLoopAndSeesTheCurrentFollowTheValveAgain) {
     EXPECT_TRUE(WaitUntil([&] { return !IsWindowEnabled(FindText(u"Loop test")); }));
 }
 
+TEST_F(FrameUser, SeesNothingOfAFormerActuatorsHealth) {
+    const auto isTold = [&](std::u16string_view text) {
+        return WaitUntil([&] { return FindText(text) != HWND::None; });
+    };
+    ChoosePage(u"Procedures");
+    Press(u"Loop test");
+    Press(u"OK");
+    EXPECT_TRUE(isTold(u"Set the control loop to manual, then press OK."));
+    Press(u"OK");
+    EXPECT_TRUE(isTold(u"Which loop current do you want to test?"));
+    Press(u"OK");
+    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Functional check"); }));
+
+    bench.channel->EndConnections();
+    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Disturbed"); }));
+    Misbehaviour another{.command = 0, .data = bench.actuator->Execute(0).data};
+    ++another.data->at(11);
+    bench.actuator->Misbehave(another);
+    Press(u"OK");
+    EXPECT_TRUE(isTold(u"Which loop current do you want to test?"));
+    user.Press(VK_END);
+    Press(u"OK");
+    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Connected"); }));
+    EXPECT_FALSE(IsStatusShown(u"Functional check"));
+    EXPECT_TRUE(WaitUntil([&] {  // it can't be released there: OK tries again
+        return FindText(u"OK") != HWND::None && FindClass(u"COMBOBOX") == HWND::None;
+    }));
+    bench.actuator->Behave();
+    Press(u"OK");
+    EXPECT_TRUE(isTold(u"You can set the control loop back to automatic now."));
+    Press(u"OK");
+}
+
 TEST_F(FrameUser, CancelsAnUploadAndFindsWhatWasSavedAgain) {
     Press(u"At real speed");
     Choose(u"Data set ▾", u"Upload");
