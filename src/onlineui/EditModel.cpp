@@ -43,6 +43,11 @@ std::set<uint32_t> FindParameters(const IXMLDOMDocument2Ptr& viewData, std::u16s
     return ids;
 }
 
+// A setting, also while it has no limit and can't be edited.
+bool IsBreakoutTorque(const IXMLDOMNodePtr& value) {
+    return SelectNodeValue(value, u"./@openBreakoutSetting") == u"1";
+}
+
 }  // namespace
 
 CEditModel::CEditModel(CUIController& controller, CDtmServices& dtm)
@@ -229,12 +234,15 @@ void CEditModel::RefreshActiveView(bool reads) {
     SetTimer(timers_, kCyclicRefresh, cyclicInterval_);
 }
 
-// Without a connection nobody reads them again and again.
+// Without a connection nobody reads them again and again, and what the DTM still tells of them gets old.
 void CEditModel::Show(int32_t viewId, const IXMLDOMDocument2Ptr& values) {
     if (!values) return;
     const IXMLDOMNodeListPtr live = values->selectNodes(u"//*[@refreshing='1']");
-    for (int32_t i = 0; !isOnline_ && i < live->length(); ++i)
-        CXMLUtilities::SetAttributeValue(live->item(i), {}, u"refreshing", u"0");
+    for (int32_t i = 0; !isOnline_ && i < live->length(); ++i) {
+        const IXMLDOMNodePtr value = live->item(i);
+        CXMLUtilities::SetAttributeValue(value, {}, u"refreshing", u"0");
+        if (!IsBreakoutTorque(value)) CXMLUtilities::SetAttributeValue(value, {}, u"awaited", u"1");
+    }
     controller_.SetViewControlData(viewId, values->xml());
 }
 
@@ -251,9 +259,7 @@ void CEditModel::FindLiveValues(const IXMLDOMDocument2Ptr& viewData) {
             continue;
         }
         refreshing_.push_back(StringToULong(SelectNodeValue(value, u"./@parameterID")));
-        // A setting, also while it has no limit and can't be edited.
-        const bool isBreakoutTorque = SelectNodeValue(value, u"./@openBreakoutSetting") == u"1";
-        if (!arrived_.contains(refreshing_.back()) && !isBreakoutTorque) awaited.push_back(value);
+        if (!arrived_.contains(refreshing_.back()) && !IsBreakoutTorque(value)) awaited.push_back(value);
     }
     if (!awaited.empty()) awaited.insert(awaited.end(), computed.begin(), computed.end());
     for (const IXMLDOMNodePtr& value : awaited)

@@ -324,6 +324,18 @@ TEST_F(OnlineControl, TellsThatTheConnectionHasGoneAndComesBack) {
     bench.channel->React(Reaction::Answer);
 }
 
+// The reply has come, and the connection ends before the page hears of it.
+TEST_F(OnlineControl, ShowsNoAlarmsWithoutAConnection) {
+    ChoosePage(u"Alarms");
+    EXPECT_EQ(Read(u"Battery low"), u"No");
+    bench.actuator->SetAlarm(Alarm::ValveJammed, true);
+    bench.actuator->Misbehave({.command = 48, .times = 1, .losesConnection = true});
+    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Disturbed"); }));
+    Settle();
+    for (const std::u16string_view alarm : {u"Battery low", u"Valve jammed", u"Actuator fault"})
+        EXPECT_EQ(ReadMark(alarm), u"Value is not available!") << text::ToUtf8(alarm);
+}
+
 TEST_F(OnlineControl, LeavesNothingBehindHoweverOftenItIsOpened) {
     for (int i = 0; i < 30; ++i) {
         EXPECT_TRUE(site->CloseControls());
