@@ -239,7 +239,22 @@ void CDeviceWork::PrepareOnlineAccess() {
     IOnlineConsistencyService* const service = model_.GetOnlineConsistencyService();
     if (!service || !IsAccepted() || service->IsConsistent() || incompleteConnection_ == acceptedConnection_)
         return;
-    if (!service->CreateConsistentOnlineDataSet()) incompleteConnection_ = acceptedConnection_.load();
+    if (service->CreateConsistentOnlineDataSet())
+        CompareSettings();
+    else
+        incompleteConnection_ = acceptedConnection_.load();
+}
+
+// Somebody may have changed them at the valve, or nobody has saved what was downloaded.
+void CDeviceWork::CompareSettings() {
+    if (frame_.GetDataSetState() == DataSetState::Default) return;  // it was never meant for the device
+    const ValueScope scope(*model_.GetParameters());
+    const std::vector<int32_t> different = OnlineMemory().GetParametersDifferentFrom(DataSet());
+    if (std::ranges::any_of(different, [&](int32_t id) {
+            return model_.GetDownloadService()->ContainsItem(id) &&
+                   OnlineMemory().GetPrimitiveParameter(id)->IsValid();
+        }))
+        frame_.SetIsModifiedInDevice(true);
 }
 
 void CDeviceWork::ReadAllOnline() {

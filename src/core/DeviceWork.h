@@ -82,6 +82,7 @@ class CDeviceWork {
     void ForgetRefusal();
     bool CheckDeviceIdentity();
     void PrepareOnlineAccess();
+    void CompareSettings();  // of device and data set
     bool IsAccepted() const { return identity_ == Identity::Accepted; }
     bool HasAcceptedDevice();  // still
     template <class Work>
