@@ -16,22 +16,25 @@ constexpr uint32_t kCyclicRefresh = 10;
 constexpr uint32_t kClearStatusText = 11;
 constexpr uint32_t kStatusTextStays = 5000;  // milliseconds
 constexpr uint32_t kForgetHealth = 12;
-constexpr uint32_t kHealthCounts = 3;  // cycles
+constexpr uint32_t kForgetLiveValues = 13;
+constexpr uint32_t kNewsCount = 3;  // cycles
 constexpr uint32_t WM_UI_UPLOAD_FAILED = 0x9021;
 
 // Parameters
 constexpr std::u16string_view kStatusByte = u"0";
 constexpr std::u16string_view kFaultSignaling = u"49";
 
+constexpr uint32_t kMoreStatus = 0x10;
+
 // What the status byte says; the first row that fits counts.
 constexpr struct {
     uint32_t bits;
     DeviceHealth status;
 } kStatusRows[] = {
-    {0x80, DeviceHealth::Failure},              // malfunction
-    {0x08, DeviceHealth::FunctionalCheck},      // loop current fixed
-    {0x07, DeviceHealth::OffSpecification},     // loop current saturated, a variable out of limits
-    {0x10, DeviceHealth::MaintenanceRequired},  // more status available
+    {0x80, DeviceHealth::Failure},           // malfunction
+    {0x08, DeviceHealth::FunctionalCheck},   // loop current fixed
+    {0x07, DeviceHealth::OffSpecification},  // loop current saturated, a variable out of limits
+    {kMoreStatus, DeviceHealth::MaintenanceRequired},
 };
 constexpr int32_t kAlarmPages[] = {1005005, 1005012};  // the tree has one of them
 
@@ -46,6 +49,16 @@ std::set<uint32_t> FindParameters(const IXMLDOMDocument2Ptr& viewData, std::u16s
 // A setting, also while it has no limit and can't be edited.
 bool IsBreakoutTorque(const IXMLDOMNodePtr& value) {
     return SelectNodeValue(value, u"./@openBreakoutSetting") == u"1";
+}
+
+// The live values: nobody reads them again and again, and what the DTM still tells of them gets old.
+void MarkAsOld(const IXMLDOMDocument2Ptr& values) {
+    const IXMLDOMNodeListPtr live = values->selectNodes(u"//*[@refreshing='1']");
+    for (int32_t i = 0; i < live->length(); ++i) {
+        const IXMLDOMNodePtr value = live->item(i);
+        CXMLUtilities::SetAttributeValue(value, {}, u"refreshing", u"0");
+        if (!IsBreakoutTorque(value)) CXMLUtilities::SetAttributeValue(value, {}, u"awaited", u"1");
+    }
 }
 
 }  // namespace
@@ -116,6 +129,7 @@ void CEditModel::OnStateChanged(std::u16string_view state) {
     const bool wasOnline = std::exchange(isOnline_, state == u"Online");
     if (isOnline_ != wasOnline) {
         arrived_.clear();
+        isFaultAlone_ = false;
         controller_.GetStatusArea().SetHealth(DeviceHealth::Unknown);  // until this connection's first reply
     }
     requested_.clear();
@@ -143,7 +157,7 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
     if (kind == ControlNotification::ConsistencyEnded && data == u"error")
         PostMessage(timers_, WM_UI_UPLOAD_FAILED, 0, 0);
     if (kind == ControlNotification::ReceivedFromDevice && (data == kStatusByte || data == kFaultSignaling))
-        ShowHealth();
+        ShowHealth(data == kFaultSignaling);
     if (checks_.OnNotification(kind, data) || methods_.OnNotification(kind, data)) return;
     CStatusArea& status = controller_.GetStatusArea();
     switch (kind) {
@@ -190,14 +204,15 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
 // ---- the actuator's health
 
 // It counts for some cycles only: nobody asks the actuator while the page of a procedure waits.
-void CEditModel::ShowHealth() {
-    SetTimer(timers_, kForgetHealth, kHealthCounts * cyclicInterval_);
+void CEditModel::ShowHealth(bool isFaultNew) {
+    SetTimer(timers_, kForgetHealth, kNewsCount * cyclicInterval_);
     DeviceHealth status = DeviceHealth::Unknown;
-    if (isOnline_) LogErrors({}, u"CEditModel::ShowHealth", [&] { status = ReadHealth(); });
+    if (isOnline_) LogErrors({}, u"CEditModel::ShowHealth", [&] { status = ReadHealth(isFaultNew); });
     controller_.GetStatusArea().SetHealth(status);
 }
 
-DeviceHealth CEditModel::ReadHealth() const {
+// Every reply has the status byte, few have the fault. One that both told of has gone when the byte says so.
+DeviceHealth CEditModel::ReadHealth(bool isFaultNew) {
     const auto read = [&](std::u16string_view parameterId) -> std::optional<uint32_t> {
         const IXMLDOMDocument2Ptr value =
             LoadXmlDocument(dtm_.Describe(CConversions::to_long(parameterId, 10)));
@@ -206,9 +221,10 @@ DeviceHealth CEditModel::ReadHealth() const {
     };
     const std::optional<uint32_t> bits = read(kStatusByte);
     if (!bits) return DeviceHealth::Unknown;
+    if (isFaultNew) isFaultAlone_ = !(*bits & kMoreStatus) && read(kFaultSignaling) == 1u;
     const auto fitting = std::ranges::find_if(kStatusRows, [&](const auto& row) { return *bits & row.bits; });
     if (fitting != std::end(kStatusRows)) return fitting->status;
-    return read(kFaultSignaling) == 1u ? DeviceHealth::MaintenanceRequired : DeviceHealth::Ok;
+    return isFaultAlone_ ? DeviceHealth::MaintenanceRequired : DeviceHealth::Ok;
 }
 
 bool CEditModel::OnStatusAreaEvent(CStatusAreaEvent&) {
@@ -234,16 +250,27 @@ void CEditModel::RefreshActiveView(bool reads) {
     SetTimer(timers_, kCyclicRefresh, cyclicInterval_);
 }
 
-// Without a connection nobody reads them again and again, and what the DTM still tells of them gets old.
 void CEditModel::Show(int32_t viewId, const IXMLDOMDocument2Ptr& values) {
     if (!values) return;
-    const IXMLDOMNodeListPtr live = values->selectNodes(u"//*[@refreshing='1']");
-    for (int32_t i = 0; !isOnline_ && i < live->length(); ++i) {
-        const IXMLDOMNodePtr value = live->item(i);
-        CXMLUtilities::SetAttributeValue(value, {}, u"refreshing", u"0");
-        if (!IsBreakoutTorque(value)) CXMLUtilities::SetAttributeValue(value, {}, u"awaited", u"1");
-    }
+    if (!isOnline_) MarkAsOld(values);
     controller_.SetViewControlData(viewId, values->xml());
+}
+
+// As after a while without news: a question may stay open for long, and a transfer comes first.
+void CEditModel::ForgetLiveValues() {
+    KillTimer(timers_, kForgetLiveValues);
+    arrived_.clear();
+    const IApplicationView* const view = controller_.GetActiveView();
+    if (!view || !dtm_.HasParameterAccess() || methods_.IsMethodRunning()) return;
+    const IXMLDOMDocument2Ptr viewData = LoadXmlDocument(dtm_.GetViewData(view->BuildControlList()));
+    if (!viewData) return;
+    MarkAsOld(viewData);
+    controller_.SetViewControlData(view->GetViewId(), viewData->xml());
+}
+
+void CEditModel::OnConnectionLost() {
+    controller_.GetStatusArea().SetHealth(DeviceHealth::Unknown);
+    ForgetLiveValues();
 }
 
 // Marks those that haven't come since the page was opened. What nobody reads is computed from the others, so
@@ -268,7 +295,9 @@ void CEditModel::FindLiveValues(const IXMLDOMDocument2Ptr& viewData) {
 
 void CEditModel::OnValueReceived(uint32_t id) {
     const auto hasArrived = [&](uint32_t live) { return arrived_.contains(live); };
-    const bool isAwaited = arrived_.insert(id).second && std::ranges::count(refreshing_, id) > 0;
+    const bool isLive = std::ranges::count(refreshing_, id) > 0;
+    const bool isAwaited = arrived_.insert(id).second && isLive;
+    if (isLive) SetTimer(timers_, kForgetLiveValues, kNewsCount * cyclicInterval_);
     if (isAwaited && std::ranges::all_of(refreshing_, hasArrived)) RefreshActiveView();
 }
 
@@ -307,6 +336,7 @@ void CEditModel::OnTimer(uint32_t id) {
         KillTimer(timers_, kForgetHealth);
         controller_.GetStatusArea().SetHealth(DeviceHealth::Unknown);
     }
+    if (id == kForgetLiveValues) ForgetLiveValues();
     if (id != kCyclicRefresh || !isOnline_ || !checks_.IsIdle()) return;
     if (!std::exchange(requested_, {}).empty()) RefreshActiveView();
     RequestValues({refreshing_.begin(), refreshing_.end()});

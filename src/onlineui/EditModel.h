@@ -16,6 +16,7 @@ class CEditModel final : public CEditModelBase {
     void Start() override;
     void Shutdown() override;
     void InternalUpdateUI(ControlNotification kind, const std::u16string& data) override;
+    void OnConnectionLost() override;
     bool IsEditable() const override;
     bool CanClose() override;
     void OnViewSelected() override;
@@ -49,8 +50,9 @@ class CEditModel final : public CEditModelBase {
     void ResumeAfterChecks(bool isOutdated);
     void OnStateChanged(std::u16string_view state);
     void OnDtmStateDocument(const std::u16string& data);
-    void ShowHealth();
-    DeviceHealth ReadHealth() const;
+    void ForgetLiveValues();
+    void ShowHealth(bool isFaultNew);
+    DeviceHealth ReadHealth(bool isFaultNew);
     void OnMessage(uint32_t message, WPARAM wParam);
     void OnTimer(uint32_t id);
     void CancelReads();
@@ -69,6 +71,7 @@ class CEditModel final : public CEditModelBase {
     std::vector<uint32_t> refreshing_;  // parameters that are read again and again
     std::set<uint32_t> arrived_;        // those that have come since the page was opened
     std::set<uint32_t> requested_;      // those that were asked for because no value has come yet
+    bool isFaultAlone_ = false;         // "Actuator fault" was set, and the status byte said nothing
 };
 
 }  // namespace onlineui

@@ -21,6 +21,7 @@ class IUIEditModel {
     virtual void Shutdown() = 0;  // ends what it has begun in the DTM
     virtual bool HandleEvent(const UIEvent& event) = 0;
     virtual void InternalUpdateUI(ControlNotification kind, const std::u16string& data) = 0;
+    virtual void OnConnectionLost() {}  // while the user interface is busy: the notification waits
     virtual bool IsEditable() const = 0;
     virtual bool CanClose() = 0;        // may ask the user
     virtual void OnViewSelected() = 0;  // the state of a view has changed

@@ -76,6 +76,7 @@ void CFdtActiveXImpl::RefreshHeader() {
         if (const auto description = SelectNodeValue(info, u"//@deviceDescription"); !description.empty())
             header.SetLine(1, texts_.GetTextOrKey(description));
         controller_.OnDtmInfo(info);
+        controller_.GetStatusArea().OnDtmInfo(info);
     });
 }
 
@@ -84,6 +85,15 @@ void CFdtActiveXImpl::OnDtmInfo(const std::u16string& changes) {
     if (!info) return;
     if (SelectNodeValue(info, u"//@languageChanged") == u"1") RefreshHeader();
     controller_.OnDtmInfo(info);
+}
+
+void CFdtActiveXImpl::ShowStatus(const std::u16string& changes) {
+    const IXMLDOMDocument2Ptr info = LoadXmlDocument(changes);
+    if (!info) return;
+    controller_.GetStatusArea().OnDtmInfo(info);
+    const std::u16string state = SelectNodeValue(info, u"//@state");
+    const bool isLost = !state.empty() && state != u"Online";
+    if (isLost && editModel_ && controller_.IsBusy()) editModel_->OnConnectionLost();
 }
 
 bool CFdtActiveXImpl::IsDtmReleased() const {
@@ -132,7 +142,11 @@ HRESULT CFdtActiveXImpl::UpdateUI(int32_t kind, const _variant_t& payload) {
     UpdateUIInfo update{static_cast<ControlNotification>(kind), {}};
     if (IsForOthers(update.kind) && !controller_.HasWindowObjects()) return S_OK;
     const com_ptr<IDtmActiveXControl> self(this);
-    if (!LogErrors({}, u"CFdtActiveXImpl::UpdateUI", [&] { update.data = payload.ToText(); })) return E_FAIL;
+    const bool isRead = LogErrors({}, u"CFdtActiveXImpl::UpdateUI", [&] {
+        update.data = payload.ToText();
+        if (update.kind == ControlNotification::DTMInfo) ShowStatus(update.data);
+    });
+    if (!isRead) return E_FAIL;
     if (queue_.empty() && !controller_.IsBusy()) return Deliver(update);
     if (IsRepeatable(update.kind)) std::erase(queue_, update);
     queue_.push_back(std::move(update));

@@ -1,7 +1,8 @@
 // The object of a user interface: what the frame opens and closes, and the DTM notifies.
 //
 // While the user interface is busy, notifications wait in order, and behind a waiting one every other waits,
-// too. Once it is free they are taken, one a message.
+// too. Once it is free they are taken, one a message. Only the status bar is never behind: a question may
+// stay open for long.
 #pragma once
 
 #include <deque>
@@ -42,6 +43,7 @@ class CFdtActiveXImpl : public ExtendedObject<DialogControl, IDtmActiveXControl,
     void Start();
     void RefreshHeader();
     void OnDtmInfo(const std::u16string& changes);
+    void ShowStatus(const std::u16string& changes);
     void OnFree();
     bool IsDtmReleased() const;
     void ProcessQueuedUpdate();

@@ -271,5 +271,4 @@ void CUIController::OnDtmInfo(const IXMLDOMNodePtr& info) {
         RefreshAllViews();
         RefreshViewState();
     }
-    status_.OnDtmInfo(info);
 }
