@@ -180,10 +180,6 @@ bool DtmSite::HasNewDataSet() {
     return FindParameter(u"//FDT/@fdt:dataSetState") == u"default";
 }
 
-bool DtmSite::HasModifiedDataSet() {
-    return FindParameter(u"//FDT/@fdt:dataSetState") == u"validModified";
-}
-
 uint8_t DtmSite::GetPollingAddress() {
     return static_cast<uint8_t>(ToNumber(FindParameter(u"//@slaveAddress")));
 }

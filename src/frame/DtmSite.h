@@ -68,7 +68,6 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     bool Download(uint32_t patience = kPatience);
     void ShowHelp();
     bool HasNewDataSet();         // nothing but defaults
-    bool HasModifiedDataSet();    // its user has changed settings since the last transfer
     uint8_t GetPollingAddress();  // where the DTM looks for its device; 0: one that is alone on its line
     std::u16string Print(int32_t functionId);
     static int32_t GetFunctionId(std::u16string_view functionCall);

@@ -89,6 +89,21 @@ TEST_F(FrameUser, SeesTheNextDayThatTheActuatorWasChangedSinceTheDataSetWasSaved
     ASSERT_EQ(HWND(*frame), HWND::None);
     OpenFrame();
     EXPECT_TRUE(WaitUntil(isMarked));
+
+    // Nor does the actuator forget what was downloaded and not saved.
+    Choose(u"Data set ▾", u"Upload");
+    EXPECT_TRUE(WaitUntil([&] { return IsReported(u"Upload finished"); }));
+    user.Press('S', {.control = true});
+    ReadClosingTorqueOfDataSet();
+    Enter(u"Closing torque", u"75");
+    Press(u"Apply");
+    Choose(u"Data set ▾", u"Download", MessageResult::Ok);
+    EXPECT_TRUE(WaitUntil([&] { return IsReported(u"Download finished"); }));
+    EXPECT_FALSE(isMarked());
+    CloseFrame(MessageResult::No);
+    OpenFrame();
+    EXPECT_TRUE(WaitUntil(isMarked));
+    EXPECT_EQ(ReadClosingTorqueOfDataSet(), u"65");
 }
 
 TEST_F(FrameUser, ShowsWhatAMeterInTheLoopReads) {
@@ -189,6 +204,9 @@ TEST_F(FrameUser, CancelsAnUploadAndFindsWhatWasSavedAgain) {
     Choose(u"Data set ▾", u"Upload");
     EXPECT_TRUE(WaitUntil([&] { return IsReported(u"Upload finished"); }));
     EXPECT_TRUE(WaitUntil([&] { return Read(u"Closing torque") == u"55"; }));
+    asked = {};
+    Choose(u"Data set ▾", u"Upload", MessageResult::Cancel);  // maybe from another actuator
+    EXPECT_THAT(text::ToUtf8(asked.text), HasSubstr("isn't saved as it is now"));
 
     CloseFrame(MessageResult::Cancel);
     ASSERT_NE(HWND(*frame), HWND::None);

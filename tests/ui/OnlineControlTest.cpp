@@ -382,6 +382,39 @@ TEST_F(OnlineControl, AsksAgainForWhatWasLostOnTheLine) {
     EXPECT_TRUE(WaitUntil([&] { return Read(u"HART tag") == u"V-101"; }));
 }
 
+TEST_F(OnlineControl, ShowsNothingOldBehindAQuestion) {
+    const ManualClock clock;
+    SetTimerClock(clock);
+    const auto isLive = [&] {
+        return ReadMark(u"Highest closing torque") == u"This value is read from device periodically!";
+    };
+    const auto isUnknown = [&] { return ReadMark(u"Highest closing torque") == u"Value is not available!"; };
+    ChoosePage(u"Torque");
+    EXPECT_TRUE(isLive());
+    Enter(u"Closing torque", u"65");
+
+    site->onUserDialog = [&](std::u16string_view) {
+        EXPECT_TRUE(isLive());
+        clock.Sleep(10'000);
+        EXPECT_TRUE(WaitUntil(isUnknown));
+        return u"buttonCancel";
+    };
+    PickPage(FindPage(u"Alarms"));
+    Settle();
+    clock.Sleep(2000);
+    EXPECT_TRUE(WaitUntil(isLive));
+
+    site->onUserDialog = [&](std::u16string_view) {
+        bench.channel->EndConnections();
+        EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Disturbed") && isUnknown(); }));
+        return u"buttonCancel";
+    };
+    PickPage(FindPage(u"Alarms"));
+    Settle();
+    EXPECT_EQ(Read(u"Closing torque"), u"65");
+    SetTimerClock(SystemClock());
+}
+
 TEST_F(OnlineControl, LosesNoKeyWhileTheValveMoves) {
     int32_t questions = 0;
     site->onUserDialog = [&](std::u16string_view) {
@@ -598,6 +631,11 @@ TEST_F(OnlineControl, TellsOnEveryPageHowTheActuatorIs) {
     EXPECT_TRUE(site->Download());
     EXPECT_TRUE(isShown(u"Failure"));
     bench.actuator->Behave();
+    EXPECT_TRUE(site->Download());
+    EXPECT_TRUE(isShown(u"OK"));
+    bench.actuator->SetAlarm(Alarm::ValveJammed, true);
+    EXPECT_TRUE(turns(u"Maintenance required"));
+    bench.actuator->SetAlarm(Alarm::ValveJammed, false);
     EXPECT_TRUE(site->Download());
     EXPECT_TRUE(isShown(u"OK"));
     for (const Misbehaviour& last : {Misbehaviour{.command = 155, .losesHalfByte = true},

@@ -475,7 +475,7 @@ bool FrameWindow::IsTransferring() {
 }
 
 bool FrameWindow::MayReplaceDataSet() {
-    return IsSaved() || !site_->HasModifiedDataSet() ||
+    return IsSaved() || site_->HasNewDataSet() ||
            MayReplace(u"Upload from the actuator",
                       u"The data set isn't saved as it is now. Its settings will be replaced by those in "
                       u"the actuator " +
