@@ -133,6 +133,7 @@ class CUpdater_No_Limit_Checkbox final : public CTorqueLimitUpdater {
         RunOnce([&] {
             auto& torque = At<CUInt8Parameter>(BreakoutTorque);
             if (Get(NoTorqueLimit) != 0) {
+                torque.SaveRestoreValue(torque.GetValue());  // the user may have entered it
                 torque.SetHandling(Handling::Read);
                 Set(BreakoutTorque, CUInt8Parameter::kNoLimit);
                 return;

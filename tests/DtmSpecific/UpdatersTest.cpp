@@ -81,13 +81,15 @@ TEST(BreakoutTorque, FollowsItsTickBoxAndTheDevice) {
         EXPECT_EQ(actuator.At(kBreakoutTorque).GetHandling(), on ? Handling::Read : Handling::ReadWrite);
         return actuator.Get(kBreakoutTorque);
     };
-    actuator.Enter(kBreakoutTorque, u"55");
     EXPECT_EQ(tick(true), 101u);
-    EXPECT_EQ(tick(false), 40u);  // the device has sent none yet: the default
-
+    EXPECT_EQ(tick(false), 40u);
     actuator.Receive(kBreakoutTorque, 60);
     EXPECT_EQ(tick(true), 101u);
     EXPECT_EQ(tick(false), 60u);
+    actuator.Enter(kBreakoutTorque, u"55");
+    EXPECT_EQ(tick(true), 101u);
+    EXPECT_EQ(tick(false), 55u) << "nobody wants an older one back";
+    actuator.Receive(kBreakoutTorque, 60);
 
     actuator.Receive(kBreakoutTorque, 101);
     EXPECT_EQ(actuator.Get(kNoLimit), 1u);
