@@ -70,4 +70,5 @@ class CActuatorMethod final : public CHARTMethodBase {
 
     const Body body_;
     std::optional<uint32_t> actuator_;  // that the run has to do with, by its serial number
+    bool mayBeReleased_ = false;        // only the answer may have been lost
 };
