@@ -236,8 +236,9 @@ TEST_F(Screens, WhatAnOlderDataSetLacksIsShownWithoutAValue) {
 
 TEST_F(Screens, APrintoutHasWhatTheScreenShowsExceptThePassword) {
     const std::string remark = text::ToUtf8(GetLanguageText(u"PRINTED_DEFAULTS"));
-    EXPECT_TRUE(session->Download());  // brings nothing from there
     EXPECT_THAT(text::ToUtf8(Print(Session::OfflineFunction, true)), HasSubstr(remark));
+    EXPECT_TRUE(session->Download());
+    EXPECT_THAT(text::ToUtf8(Print(Session::OfflineFunction, true)), Not(HasSubstr(remark)));
     ASSERT_TRUE(session->Upload());
     actuator->TakeCommands();
     const std::u16string document = Print(Session::OfflineFunction, true);

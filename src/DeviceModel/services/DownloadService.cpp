@@ -63,7 +63,7 @@ void CDownloadService::Complete() {
             deviceData_, [&](int32_t id) { return dataSet.GetPrimitiveParameter(id)->IsValid(); });
         const uint32_t known =
             dataSet.GetPrimitiveParameter(deviceData_.back())->GetValueWrapper()->GetUInt();
-        if (isWhole && (known == 0 || known == environment_.identificationService->GetSerialNumber())) return;
+        if (isWhole && known == environment_.identificationService->GetSerialNumber()) return;
     }
     ForgetPlannedReads();
     for (const int32_t id : deviceData_)
