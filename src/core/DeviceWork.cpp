@@ -211,7 +211,7 @@ bool CDeviceWork::IsIdentityCheckNeeded() {
     return !IsAccepted();
 }
 
-bool CDeviceWork::CheckDeviceIdentity() {
+bool CDeviceWork::CheckDeviceIdentity(bool tellsUser) {
     CUIManager& controls = frame_.GetUIManager();
     controls.NotifyControl(ProgIds::OnlineUI, ControlNotification::IdentityCheckStarted, u"");
     IIdentificationService* const service = model_.GetIdentificationService();
@@ -225,7 +225,7 @@ bool CDeviceWork::CheckDeviceIdentity() {
     identity_ = Identity::Refused;
     controls.NotifyControl(ProgIds::OnlineUI, ControlNotification::IdentityCheckEnded, u"2");
     CloseConnection();
-    if (service && !queue_.IsShut())
+    if (service && tellsUser && !queue_.IsShut())
         CUserDialog(&frame_).ShowDialog(MessageType::Stop,
                                         GetLanguageText(u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_TITLE"),
                                         service->GetErrorText());
@@ -288,6 +288,7 @@ void CDeviceWork::ReadParameter(int32_t id) {
 }
 
 void CDeviceWork::ReadSilently(int32_t id) {
+    if (access_.IsConnected()) PrepareOnlineAccess();  // a procedure may have made the connection
     if (!HasAcceptedDevice()) return;
     const CConnectionScope device(&access_, acceptedConnection_);
     ICommunication& communication = *model_.GetCommunicationService();
@@ -395,7 +396,11 @@ void CDeviceWork::LeaveOnlineEdits() {
 }
 
 void CDeviceWork::ApplyModifedOnlineParameters() {
-    if (queue_.IsShut() || HasAcceptedDevice() || CheckDeviceIdentity()) WriteAppliedEdits();
+    if (!HasUserLeft() && !frame_.GetStateMachine().IsCommunicationAvailable())
+        CUserDialog(&frame_).ShowDialog(MessageType::Information, GetLanguageText(u"ONLINEUI_MSGBOX_TITLE"),
+                                        GetLanguageText(u"CHANGES_NEED_CONNECTION"));
+    else if (HasUserLeft() || HasAcceptedDevice() || CheckDeviceIdentity())
+        WriteAppliedEdits();
     LeaveOnlineEdits();
 }
 
@@ -411,9 +416,9 @@ void CDeviceWork::WriteAppliedEdits() {
     CTransferRemarks remarks;
     bool areAllWritten = true;
     for (size_t i = 0; i < edits.size(); ++i) {
-        if (!HasAcceptedDevice() && !CheckDeviceIdentity()) {
+        if (!HasAcceptedDevice() && !CheckDeviceIdentity(!HasUserLeft())) {
             areAllWritten = false;
-            if (queue_.IsShut())  // else the check has told why
+            if (HasUserLeft())  // else the check has told why
                 remarks.Add(CTransferRemarks::Origin::Line, model_.GetIdentificationService()->GetErrorText(),
                             {edits.begin() + static_cast<ptrdiff_t>(i), edits.end()});
             break;
@@ -433,9 +438,13 @@ void CDeviceWork::WriteAppliedEdits() {
 }
 
 // Whoever applies and leaves at once sees neither marks nor messages any more.
+bool CDeviceWork::HasUserLeft() const {
+    return queue_.IsShut() || !frame_.GetUIManager().IsControlRegistered(ProgIds::OnlineUI, -1);
+}
+
 void CDeviceWork::TellRemarks(const CTransferRemarks& remarks, bool areAllWritten) {
     if (remarks.IsEmpty()) return;
-    const bool hasLeft = queue_.IsShut();
+    const bool hasLeft = HasUserLeft();
     std::u16string text = remarks.GetText(UINT32_MAX);
     if (!areAllWritten)
         text += u"\n" + GetLanguageText(hasLeft ? u"CHANGES_MAYBE_LOST" : u"CHANGES_STILL_MARKED");

@@ -80,7 +80,7 @@ class CDeviceWork {
     void AlignOnlineMemory(bool isWholeDataSet);
     void ForgetWhatWasSent(const IDownloadService& download);
     void ForgetRefusal();
-    bool CheckDeviceIdentity();
+    bool CheckDeviceIdentity(bool tellsUser = true);
     void PrepareOnlineAccess();
     void CompareSettings();  // of device and data set
     bool IsAccepted() const { return identity_ == Identity::Accepted; }
@@ -95,6 +95,7 @@ class CDeviceWork {
     bool IsForAnotherActuator(const CPrimitiveParameter& edit) const;
     void WriteAppliedEdits();
     bool WriteAppliedEdit(CPrimitiveParameter& edit, CTransferRemarks& remarks);  // false: it stays one
+    bool HasUserLeft() const;  // the online settings
     void TellRemarks(const CTransferRemarks& remarks, bool areAllWritten);
     IVirtualMemory& OnlineMemory() const;
     IVirtualMemory& DataSet() const;

@@ -154,8 +154,12 @@ TEST_F(EditThreads, WhoeverAppliesAndLeavesIsToldWhatWasntWritten) {
     const struct {
         const char* what;
         std::optional<uint8_t> lostCommand;
-    } cases[] = {{"the answer is lost", 154}, {"nobody answers any more", std::nullopt}};
-    for (const auto& [what, lostCommand] : cases) {
+        bool releasesAtOnce;
+    } cases[] = {{"the answer is lost", 154, true},
+                 {"nobody answers any more", std::nullopt, true},
+                 {"the answer is lost while the frame asks something", 154, false},
+                 {"nobody answers while the frame asks something", std::nullopt, false}};
+    for (const auto& [what, lostCommand, releasesAtOnce] : cases) {
         SCOPED_TRACE(what);
         ScriptedControl& online = Open(kOnlineFunction);
         bench.actuator->Misbehave({.command = 0, .times = 1, .delay = 200});
@@ -165,6 +169,7 @@ TEST_F(EditThreads, WhoeverAppliesAndLeavesIsToldWhatWasntWritten) {
         online.Enter(Setting::BreakoutTorque, u"55");
         online.Manage(EditCode::Apply);
         EXPECT_TRUE(site->CloseControls());
+        EXPECT_TRUE(releasesAtOnce || DtmSite::WaitUntil([&] { return site->HasEvent("UserDialog"); }));
         EXPECT_TRUE(site->ReleaseCommunication());
         const auto told = std::ranges::find(site->events, "UserDialog", &DtmEvent::name);
         ASSERT_NE(told, site->events.end());

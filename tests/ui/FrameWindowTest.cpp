@@ -182,6 +182,7 @@ TEST_F(FrameUser, SeesNothingOfAFormerActuatorsHealth) {
     Press(u"OK");
     EXPECT_TRUE(isTold(u"You can set the control loop back to automatic now."));
     Press(u"OK");
+    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"OK"); })) << "though a procedure has connected";
 }
 
 TEST_F(FrameUser, CancelsAnUploadAndFindsWhatWasSavedAgain) {

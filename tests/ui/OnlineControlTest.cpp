@@ -109,6 +109,21 @@ TEST_F(OnlineControl, JudgesEachEntryAlthoughAnotherValueIsMissing) {
     EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
 }
 
+TEST_F(OnlineControl, SaysWhatIsMissingWhenChangesAreAppliedWithoutAConnection) {
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"65");
+    EXPECT_TRUE(site->ReleaseCommunication());
+    Settle();
+    site->events.clear();
+    user.Click(FindText(u"Apply"));
+    Settle();
+    const auto told = std::ranges::find(site->events, "UserDialog", &DtmEvent::name);
+    ASSERT_NE(told, site->events.end());
+    EXPECT_THAT(text::ToUtf8(told->text), testing::HasSubstr("The actuator isn't connected."));
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is modified!");
+    EXPECT_TRUE(site->SetCommunication(bench.channel.Get()));
+}
+
 TEST_F(OnlineControl, AppliesNothingForAnObserver) {
     site->onUserDialog = [](std::u16string_view) { return u"buttonYes"; };
     ChoosePage(u"Torque");
