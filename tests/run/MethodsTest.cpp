@@ -381,6 +381,13 @@ TEST_F(Methods, SendNoLoopBackToAutomaticWhoseCurrentIsFixed) {
     actuator->Execute(40, {0x41, 0x20, 0, 0});  // 10 mA, left over from an earlier test
     MethodSession::Run(Operations(), u"device_self_test", listen);
     EXPECT_EQ(heard, Say(u"release_before_auto"));
+    actuator->Misbehave({.command = 43, .times = 1, .losesConnection = true});
+    MethodSession::Run(Operations(), u"zero_trim", listen);
+    EXPECT_EQ(heard, Say(u"release_before_auto")) << "though the last answer was lost";
+    actuator->Misbehave({.losesConnection = true});
+    MethodSession::Run(Operations(), u"zero_trim", listen);
+    EXPECT_EQ(heard, Say(u"check_before_auto"));
+    actuator->Behave();
     Run(u"leave_fixed_current_mode", listen);
     Run(u"device_self_test", listen);
     EXPECT_EQ(heard, Say(u"loop_may_be_returned_to_auto"));
@@ -448,7 +455,7 @@ TEST_F(Methods, WorkOnTheActuatorForWhichTheyWereBegun) {
             if (!std::exchange(isLost, true)) channel->EndConnections();
             return page.Interpret(page.choices.empty() ? u"" : u"1");
         });
-        EXPECT_THAT(actuator->TakeCommands(), IsEmpty());
+        EXPECT_THAT(actuator->TakeCommands(), testing::Each(0)) << "only who it is";
         EXPECT_THAT(TakeOutput(), HasSubstr(Say(u"DEVICE_COMMUNICATION_ERROR")));  // it would answer
     }
 }

@@ -143,11 +143,19 @@ bool CActuatorMethod::IsAtLevel() {
     return std::abs(valueOf(LoopCurrent) - valueOf(FixedCurrentLevel)) < kTolerance;
 }
 
-bool CActuatorMethod::HasFixedCurrent() const {
-    const ValueScope scope(GetValues());
-    const CPrimitiveParameter& status =
-        *GetWorkingMemory().GetPrimitiveParameter(StandardHartParameter::DeviceStatus);
-    return status.IsValid() && TellsFixedCurrent(static_cast<uint8_t>(status.GetValueWrapper()->GetUInt()));
+std::optional<bool> CActuatorMethod::HasFixedCurrent() {
+    {
+        const ValueScope scope(GetValues());
+        const CPrimitiveParameter& status =
+            *GetWorkingMemory().GetPrimitiveParameter(StandardHartParameter::DeviceStatus);
+        if (status.IsValid())
+            return TellsFixedCurrent(static_cast<uint8_t>(status.GetValueWrapper()->GetUInt()));
+    }
+    if (GetLibrary().IsCancelled()) return std::nullopt;  // nobody wants to know
+    const IIdentificationService& identification = GetEnvironment().identification;
+    const CConnectionScope connection(GetEnvironment().interfaces.hartAccess, CConnectionScope::Anew);
+    if (!IsAnswering() || (actuator_ && *actuator_ != identification.GetSerialNumber())) return std::nullopt;
+    return TellsFixedCurrent(identification.GetDeviceStatus());
 }
 
 bool CActuatorMethod::IsAnswering() const {
@@ -194,8 +202,7 @@ std::u16string CActuatorMethod::ReleaseCurrent() {
 void CActuatorMethod::TellNotReleased(const std::u16string& reason) {
     const bool isFixed = GetParentMethod() && !mayBeReleased_;
     const std::u16string text =
-        reason + u"\n" +
-        GetLanguageText(isFixed ? u"loop_current_still_fixed" : u"loop_current_maybe_fixed");
+        reason + u"\n" + GetLanguageText(isFixed ? u"loop_current_still_fixed" : u"loop_current_maybe_fixed");
     try {
         GetLibrary().Acknowledge(text + u"\n" + GetLanguageText(u"loop_current_try_again"));
     } catch (const cancel_exception&) {

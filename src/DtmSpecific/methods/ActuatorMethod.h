@@ -47,7 +47,8 @@ class CActuatorMethod final : public CHARTMethodBase {
     // why that failed; empty: it isn't fixed any more.
     std::u16string ReleaseCurrent();
     void TellNotReleased(const std::u16string& reason);  // OK goes on, to try again
-    bool HasFixedCurrent() const;                        // by the actuator's last answer
+    // By the actuator's last answer. If that got lost, it is asked again; none: nobody knows.
+    std::optional<bool> HasFixedCurrent();
 
     // The end. Abort methods run in the order in which they were added, unless the body returns.
     void AddAbort(int32_t id);

@@ -77,7 +77,10 @@ void Procedures::leave_fixed_current_mode(CActuatorMethod& method) {
 
 // Its own run has fixed no loop current. An earlier one may have, which was interrupted, or somebody else.
 void Procedures::return_to_normal(CActuatorMethod& method) {
-    method.Acknowledge(method.HasFixedCurrent() ? u"release_before_auto" : u"loop_may_be_returned_to_auto");
+    const std::optional<bool> isFixed = method.HasFixedCurrent();
+    method.Acknowledge(!isFixed   ? u"check_before_auto"
+                       : *isFixed ? u"release_before_auto"
+                                  : u"loop_may_be_returned_to_auto");
 }
 
 void Procedures::warning_message(CActuatorMethod& method) {
