@@ -129,7 +129,7 @@ void CEditModel::OnStateChanged(std::u16string_view state) {
     const bool wasOnline = std::exchange(isOnline_, state == u"Online");
     if (isOnline_ != wasOnline) {
         arrived_.clear();
-        isFaultAlone_ = false;
+        lonelyFaults_ = 0;
         controller_.GetStatusArea().SetHealth(DeviceHealth::Unknown);  // until this connection's first reply
     }
     requested_.clear();
@@ -167,8 +167,7 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
             OnValueReceived(CConversions::to_uint(data, 10));
             [[fallthrough]];
         case ControlNotification::AttributeChanged:
-            return Show(controller_.GetActiveViewId(),
-                        LoadXmlDocument(dtm_.Describe(CConversions::to_long(data, 10))));
+            return ShowValue(CConversions::to_uint(data, 10));
         case ControlNotification::PageChanged:
         case ControlNotification::ValueChanged:
             return ReloadUserInterface();
@@ -211,7 +210,8 @@ void CEditModel::ShowHealth(bool isFaultNew) {
     controller_.GetStatusArea().SetHealth(status);
 }
 
-// Every reply has the status byte, few have the fault. One that both told of has gone when the byte says so.
+// Every reply has the status byte, few have the fault. One that both told of has gone when the byte says so,
+// which may be newer than the fault that is heard of. So a fault counts alone only when it comes again.
 DeviceHealth CEditModel::ReadHealth(bool isFaultNew) {
     const auto read = [&](std::u16string_view parameterId) -> std::optional<uint32_t> {
         const IXMLDOMDocument2Ptr value =
@@ -221,10 +221,13 @@ DeviceHealth CEditModel::ReadHealth(bool isFaultNew) {
     };
     const std::optional<uint32_t> bits = read(kStatusByte);
     if (!bits) return DeviceHealth::Unknown;
-    if (isFaultNew) isFaultAlone_ = !(*bits & kMoreStatus) && read(kFaultSignaling) == 1u;
+    if (isFaultNew) {
+        const bool isLonely = !(*bits & kMoreStatus) && read(kFaultSignaling) == 1u;
+        lonelyFaults_ = isLonely ? lonelyFaults_ + 1 : 0;
+    }
     const auto fitting = std::ranges::find_if(kStatusRows, [&](const auto& row) { return *bits & row.bits; });
     if (fitting != std::end(kStatusRows)) return fitting->status;
-    return isFaultAlone_ ? DeviceHealth::MaintenanceRequired : DeviceHealth::Ok;
+    return lonelyFaults_ > 1 ? DeviceHealth::MaintenanceRequired : DeviceHealth::Ok;
 }
 
 bool CEditModel::OnStatusAreaEvent(CStatusAreaEvent&) {
@@ -254,6 +257,13 @@ void CEditModel::Show(int32_t viewId, const IXMLDOMDocument2Ptr& values) {
     if (!values) return;
     if (!isOnline_) MarkAsOld(values);
     controller_.SetViewControlData(viewId, values->xml());
+}
+
+void CEditModel::ShowValue(uint32_t id) {
+    const IXMLDOMDocument2Ptr value = LoadXmlDocument(dtm_.Describe(static_cast<int32_t>(id)));
+    const bool isLost = value && SelectNodeValue(value, u"/ControlData/@available") == u"0";
+    if (isLost) requested_.insert(id);  // its answer didn't come: the next cycle asks again
+    Show(controller_.GetActiveViewId(), value);
 }
 
 // As after a while without news: a question may stay open for long, and a transfer comes first.

@@ -58,6 +58,7 @@ class CEditModel final : public CEditModelBase {
     void CancelReads();
     void RequestMissingValues(const IXMLDOMDocument2Ptr& viewData);
     void Show(int32_t viewId, const IXMLDOMDocument2Ptr& values);
+    void ShowValue(uint32_t id);
     void FindLiveValues(const IXMLDOMDocument2Ptr& viewData);
     void RequestValues(const std::set<uint32_t>& ids);
     void OnValueReceived(uint32_t id);
@@ -71,7 +72,7 @@ class CEditModel final : public CEditModelBase {
     std::vector<uint32_t> refreshing_;  // parameters that are read again and again
     std::set<uint32_t> arrived_;        // those that have come since the page was opened
     std::set<uint32_t> requested_;      // those that were asked for because no value has come yet
-    bool isFaultAlone_ = false;         // "Actuator fault" was set, and the status byte said nothing
+    uint32_t lonelyFaults_ = 0;  // how often "Actuator fault" came although the status byte said nothing
 };
 
 }  // namespace onlineui

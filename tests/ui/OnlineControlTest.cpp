@@ -394,7 +394,13 @@ TEST_F(OnlineControl, AsksAgainForWhatWasLostOnTheLine) {
     bench.actuator->Misbehave({.command = 13, .times = 2, .losesHalfByte = true});
     Open(kOnlineFunction);
     ChoosePage(u"Identification");
-    EXPECT_TRUE(WaitUntil([&] { return Read(u"HART tag") == u"V-101"; }));
+    const auto isRead = [&] { return Read(u"HART tag") == u"V-101"; };
+    EXPECT_TRUE(WaitUntil(isRead));
+    EXPECT_TRUE(site->ReleaseCommunication());
+    bench.actuator->Misbehave({.command = 13, .times = 1, .losesHalfByte = true});
+    EXPECT_TRUE(site->SetCommunication(bench.channel.Get()));
+    EXPECT_TRUE(WaitUntil([&] { return !isRead(); }));
+    EXPECT_TRUE(WaitUntil(isRead));
 }
 
 TEST_F(OnlineControl, ShowsNothingOldBehindAQuestion) {
