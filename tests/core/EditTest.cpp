@@ -351,6 +351,20 @@ TEST_F(EditThreads, WhatWasAppliedIsWrittenAlthoughTheRestIsDiscarded) {
     EXPECT_TRUE(site->HasEvent("OnParameterChanged"));
 }
 
+TEST_F(EditThreads, WhatIsAppliedWhileOtherChangesAreWrittenIsWrittenToo) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    online.Manage(EditCode::UploadConsistently);
+    ASSERT_TRUE(WaitFor(online, ControlNotification::ConsistencyEnded, u"success"));
+    bench.actuator->Misbehave({.command = 155, .times = 1, .delay = 200});
+    online.Enter(Setting::PartialStroke, u"20");
+    online.Manage(EditCode::Apply);
+    ASSERT_TRUE(WaitFor(online, ControlNotification::WritingStarted));
+    online.Enter(Setting::BreakoutTorque, u"55");
+    online.Manage(EditCode::Apply);
+    EXPECT_TRUE(DtmSite::WaitUntil([&] { return bench.actuator->Execute(160).data.at(26) == 55; }));
+    EXPECT_EQ(bench.actuator->Execute(160).data.at(27), 20);
+}
+
 // All three share a command.
 TEST_F(EditThreads, ValuesThatGoTogetherKeepWhatWasEntered) {
     ScriptedControl& online = Open(kOnlineFunction);
