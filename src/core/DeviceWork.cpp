@@ -239,22 +239,14 @@ void CDeviceWork::PrepareOnlineAccess() {
     IOnlineConsistencyService* const service = model_.GetOnlineConsistencyService();
     if (!service || !IsAccepted() || service->IsConsistent() || incompleteConnection_ == acceptedConnection_)
         return;
-    if (service->CreateConsistentOnlineDataSet())
-        CompareSettings();
-    else
-        incompleteConnection_ = acceptedConnection_.load();
+    if (!service->CreateConsistentOnlineDataSet()) incompleteConnection_ = acceptedConnection_.load();
+    CompareWithDataSet();
 }
 
-// Somebody may have changed them at the valve, or nobody has saved what was downloaded.
-void CDeviceWork::CompareSettings() {
-    if (frame_.GetDataSetState() == DataSetState::Default) return;  // it was never meant for the device
-    const ValueScope scope(*model_.GetParameters());
-    const std::vector<int32_t> different = OnlineMemory().GetParametersDifferentFrom(DataSet());
-    if (std::ranges::any_of(different, [&](int32_t id) {
-            return model_.GetDownloadService()->ContainsItem(id) &&
-                   OnlineMemory().GetPrimitiveParameter(id)->IsValid();
-        }))
-        frame_.SetIsModifiedInDevice(true);
+// Somebody may have changed the device at the valve, or not have saved what was downloaded.
+void CDeviceWork::CompareWithDataSet() {
+    const bool isForDevice = frame_.GetDataSetState() != DataSetState::Default;
+    if (isForDevice && model_.GetDownloadService()->DoesDeviceDiffer()) frame_.SetIsModifiedInDevice(true);
 }
 
 void CDeviceWork::ReadAllOnline() {
@@ -284,6 +276,7 @@ void CDeviceWork::DoOnline(const Location& caller, const Work& work) {
 void CDeviceWork::ReadParameter(int32_t id) {
     DoOnline(u"CDeviceWork::ReadParameter", [&](ICommunication& communication) {
         communication.HandleCommunicationRequest({CCommunicationRequest::Kind::Read, id});
+        CompareWithDataSet();
     });
 }
 
@@ -380,6 +373,7 @@ void CDeviceWork::DiscardOnlineEdits() {
 // Those that the user doesn't see follow from others. They aren't written.
 void CDeviceWork::TakeOnlineEdits() {
     const ValueScope scope(*model_.GetParameters());
+    ++appliesThatWait_;
     appliedValues_ = *OnlineMemory().GetBuffer(true);
     for (const int32_t id : OnlineMemory().GetModifiedParameterIds()) {
         const CPrimitiveParameter* const value = OnlineMemory().GetPrimitiveParameter(id);
@@ -392,7 +386,7 @@ void CDeviceWork::TakeOnlineEdits() {
 
 void CDeviceWork::LeaveOnlineEdits() {
     const ValueScope scope(*model_.GetParameters());
-    appliedFor_.clear();
+    if (--appliesThatWait_ == 0) appliedFor_.clear();
 }
 
 void CDeviceWork::ApplyModifedOnlineParameters() {

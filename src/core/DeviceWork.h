@@ -82,7 +82,7 @@ class CDeviceWork {
     void ForgetRefusal();
     bool CheckDeviceIdentity(bool tellsUser = true);
     void PrepareOnlineAccess();
-    void CompareSettings();  // of device and data set
+    void CompareWithDataSet();
     bool IsAccepted() const { return identity_ == Identity::Accepted; }
     bool HasAcceptedDevice();  // still
     template <class Work>
@@ -95,7 +95,7 @@ class CDeviceWork {
     bool IsForAnotherActuator(const CPrimitiveParameter& edit) const;
     void WriteAppliedEdits();
     bool WriteAppliedEdit(CPrimitiveParameter& edit, CTransferRemarks& remarks);  // false: it stays one
-    bool HasUserLeft() const;  // the online settings
+    bool HasUserLeft() const;                                                     // the online settings
     void TellRemarks(const CTransferRemarks& remarks, bool areAllWritten);
     IVirtualMemory& OnlineMemory() const;
     IVirtualMemory& DataSet() const;
@@ -114,6 +114,7 @@ class CDeviceWork {
     std::map<int32_t, std::optional<uint32_t>> enteredFor_;  // parameters and actuators
     std::map<int32_t, std::optional<uint32_t>> appliedFor_;  // of those that wait to be written
     CBinaryBuffer appliedValues_;
+    int32_t appliesThatWait_ = 0;    // each takes along what the one before it hasn't written
     std::vector<int32_t> setAside_;  // parameters of the data set
     CBinaryBuffer setAsideValues_;
     bool wereEditsReplaced_ = false;

@@ -390,6 +390,7 @@ struct Optimizer : ICommunicationOptimizer {
 
 TEST_F(OnlineConsistency, StopsWhereItIsToldToAndRunsAgain) {
     model.device->SetObserver(std::make_unique<Optimizer>());
+    model.device->GetObserver()->MarkParameterRead(kPositions[0]);  // by somebody whose read comes later
     model.device->onRead = [&](int32_t id) {
         if (id == kPositions[1]) service->Abort();
     };

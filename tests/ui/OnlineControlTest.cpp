@@ -47,6 +47,38 @@ TEST_F(OnlineControl, ShowsTheActuatorsValuesAndWritesWhatIsApplied) {
     EXPECT_EQ(ReadClosingTorque(), 66);
 }
 
+TEST_F(OnlineControl, SaysThatTheDataSetDiffersWhoeverHasChangedTheActuator) {
+    const auto differs = [&] { return IsStatusShown(u"The data set may differ from the actuator"); };
+    EXPECT_TRUE(site->Upload());
+    ChoosePage(u"Torque");
+    EXPECT_FALSE(differs());
+    bench.actuator->Execute(158, {50});
+    EXPECT_TRUE(WaitUntil(differs));
+
+    EXPECT_TRUE(site->Upload());
+    EXPECT_TRUE(WaitUntil([&] { return !differs(); }));
+    wire::Bytes dataSheet = bench.actuator->Execute(161).data;
+    dataSheet.at(0) ^= 0x08;  // closes on its position, which no download changes
+    bench.actuator->Misbehave({.command = 161, .data = dataSheet});
+    ChoosePage(u"Data sheet");
+    EXPECT_TRUE(WaitUntil(differs));
+    EXPECT_TRUE(site->Download());
+    EXPECT_TRUE(WaitUntil([&] { return !differs(); }));
+    Settle();
+    EXPECT_FALSE(differs());
+}
+
+TEST_F(OnlineControl, TakesNoLimitInPlaceOfNonsense) {
+    ChoosePage(u"Torque");
+    Enter(u"Breakout torque", u"abc");
+    user.Click(FindValue(u"Full breakout torque"));
+    Settle();
+    EXPECT_EQ(Read(u"Breakout torque"), u"No limit");
+    user.Click(FindText(u"Apply"));
+    Settle();
+    EXPECT_EQ(bench.actuator->Execute(160).data.at(26), 101);
+}
+
 TEST_F(OnlineControl, KeepsARefusedEntryWithTheReasonWhileValuesGoOnComing) {
     ChoosePage(u"Torque");
     Enter(u"Closing torque", u"650");

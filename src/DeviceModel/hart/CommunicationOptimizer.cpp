@@ -16,6 +16,14 @@ std::vector<int32_t> SelectNeededReads(ICommunicationOptimizer& optimizer, const
     return needed;
 }
 
+std::vector<int32_t> PlanReads(ICommunication& communication, const std::vector<int32_t>& ids) {
+    ICommunicationOptimizer* const optimizer = communication.GetObserver();
+    if (!optimizer) return ids;
+    const Threading::CScopedLock hold(dynamic_cast<Threading::ILockable*>(&communication));
+    optimizer->Clear();
+    return SelectNeededReads(*optimizer, ids);
+}
+
 CCommunicationOptimizer::CCommunicationOptimizer(const CCommandSelector& selector,
                                                  const CCommandAssembler& assembler,
                                                  const IParameters& parameters,

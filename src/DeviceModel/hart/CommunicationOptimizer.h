@@ -11,6 +11,7 @@
 class CCommandAssembler;
 class CCommandSelector;
 class ICommandBasedCommunication;
+class ICommunication;
 class IParameters;
 
 class ICommunicationOptimizer {
@@ -27,6 +28,8 @@ class ICommunicationOptimizer {
 
 // Those whose read commands together bring them all, each command sent once. They count as read from now on.
 std::vector<int32_t> SelectNeededReads(ICommunicationOptimizer& optimizer, const std::vector<int32_t>& ids);
+// The same for a whole pass: what others have asked for comes after it, or never.
+std::vector<int32_t> PlanReads(ICommunication& communication, const std::vector<int32_t>& ids);
 
 class CCommunicationOptimizer : public ICommunicationOptimizer {
   public:

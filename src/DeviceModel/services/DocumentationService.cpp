@@ -121,9 +121,6 @@ class CDocumentationService::LayoutPrinter {
 
     // False: the actuator hasn't told all of it, and some of it may be older.
     bool ReadFromDevice() const {
-        // What others have asked for comes only after the printing.
-        if (ICommunicationOptimizer* const optimizer = service_.communication_->GetObserver())
-            optimizer->Clear();
         std::set<int32_t> known;
         std::vector<int32_t> ids;
         do {
@@ -223,9 +220,8 @@ class CDocumentationService::LayoutPrinter {
         const CBaseLibraryInterfaces& interfaces = service_.interfaces_;
         if (!CDTMStateMachine::IsCommunicationState(Require(interfaces.dtmStatus).GetState())) return false;
         ICommunication& communication = *service_.communication_;
-        ICommunicationOptimizer* const optimizer = communication.GetObserver();
         return LogErrors(u"", u"CDocumentationService::UploadParametersForOnlinePrinting", [&] {
-            for (const int32_t id : optimizer ? SelectNeededReads(*optimizer, ids) : ids)
+            for (const int32_t id : PlanReads(communication, ids))
                 communication.ReadParameter(id);
         });
     }

@@ -1,6 +1,7 @@
 #include "DeviceModel/services/DownloadService.h"
 
 #include "DeviceModel/hart/Communication.h"
+#include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/ParameterBase.h"
 #include "DeviceModel/parameters/ValueScope.h"
@@ -45,6 +46,21 @@ bool CDownloadService::TransferParameter(int32_t parameterId) {
     return isWritten;
 }
 
+bool CDownloadService::DoesDeviceDiffer() const {
+    return DoesDeviceDifferIn(GetItems()) || DoesDeviceDifferIn(deviceData_);
+}
+
+bool CDownloadService::DoesDeviceDifferIn(const std::vector<int32_t>& parameterIds) const {
+    const ValueScope scope(environment_.parameters);
+    const IVirtualMemory& dataSet = *environment_.parameters.GetMemory(MemoryKind::Offline);
+    const IVirtualMemory& online = *environment_.parameters.GetMemory(MemoryKind::Online);
+    return std::ranges::any_of(parameterIds, [&](int32_t id) {
+        const CPrimitiveParameter& told = *online.GetPrimitiveParameter(id);
+        return told.IsValid() && told.GetTimeStamp() != 0 &&
+               !told.GetValueWrapper()->IsEqual(*dataSet.GetPrimitiveParameter(id)->GetValueWrapper());
+    });
+}
+
 void CDownloadService::Begin() {
     sent_.clear();
     written_.clear();
@@ -63,10 +79,10 @@ void CDownloadService::Complete() {
             deviceData_, [&](int32_t id) { return dataSet.GetPrimitiveParameter(id)->IsValid(); });
         const uint32_t known =
             dataSet.GetPrimitiveParameter(deviceData_.back())->GetValueWrapper()->GetUInt();
-        if (isWhole && known == environment_.identificationService->GetSerialNumber()) return;
+        const bool isSameDevice = known == environment_.identificationService->GetSerialNumber();
+        if (isWhole && isSameDevice && !DoesDeviceDifferIn(deviceData_)) return;
     }
-    ForgetPlannedReads();
-    for (const int32_t id : deviceData_)
+    for (const int32_t id : PlanReads(environment_.communication, deviceData_))
         static_cast<void>(
             HoldErrors(u"CDownloadService::Complete", [&] { environment_.communication.ReadParameter(id); }));
     {

@@ -13,6 +13,7 @@ class CDownloadService : public CTransferService, public IDownloadService {
 
     bool PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) override;
     void SetDeviceData(const std::vector<int32_t>& parameterIds) override { deviceData_ = parameterIds; }
+    bool DoesDeviceDiffer() const override;
     bool HasSent(int32_t parameterId) const override { return sent_.contains(parameterId); }
 
   private:
@@ -20,6 +21,7 @@ class CDownloadService : public CTransferService, public IDownloadService {
     bool TransferParameter(int32_t parameterId) override;
     void Complete() override;
     void Undo(bool aborted) override;
+    bool DoesDeviceDifferIn(const std::vector<int32_t>& parameterIds) const;
 
     std::vector<int32_t> deviceData_;
     std::set<int32_t> sent_, written_;         // in the last pass

@@ -46,9 +46,11 @@ class IDownloadService : public virtual ITransferService {
   public:
     // True: the device took every value.
     virtual bool PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) = 0;
-    // What no download writes, because only the device knows it. After a download to another device than the
-    // one that it comes from it is read anew, the device's own number last.
+    // What no download writes, because only the device knows it. Where the data set has something else, it is
+    // read anew after the download. The device's own number is the last one.
     virtual void SetDeviceData(const std::vector<int32_t>& parameterIds) = 0;
+    // Has the device told anything else than a download would leave in it and in the data set?
+    virtual bool DoesDeviceDiffer() const = 0;
     // Has the last one sent it? The device may have it, whatever became of the answer.
     virtual bool HasSent(int32_t parameterId) const = 0;
 };

@@ -53,8 +53,7 @@ std::vector<int32_t> COnlineConsistencyService::SelectParametersToRead() const {
     const std::vector<int32_t> ids = mode_ == Mode::ReadableParameters
                                          ? memory_.GetReadableParameterIds()
                                          : memory_.GetParameterIdsWithUpdaters();
-    ICommunicationOptimizer* const optimizer = communication_.GetObserver();
-    return optimizer ? SelectNeededReads(*optimizer, ids) : ids;
+    return PlanReads(communication_, ids);
 }
 
 void COnlineConsistencyService::ReadParameters(const std::vector<int32_t>& ids) {

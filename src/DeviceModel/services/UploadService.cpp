@@ -118,19 +118,12 @@ IVirtualMemory& CUploadService::DataSet() const {
 
 bool CHartUploadService::PerformUploadFromDevice(std::u16string_view invokeId, bool& aborted) {
     return PerformPass(u"CHartUploadService::PerformUploadFromDevice", invokeId, aborted, [this] {
-        ProcessParameterList(u"CHartUploadService::ProcessParameterList", SelectItemsToRead(),
-                             commands_.size());
+        ProcessParameterList(u"CHartUploadService::ProcessParameterList",
+                             PlanReads(environment_.communication, GetItems()), commands_.size());
         ProcessCommandList(u"CHartUploadService::ProcessCommandList", commands_,
                            [](ICommandBasedCommunication& communication, const CCommandIdentifier& command) {
                                communication.ExecuteReadCommand(command);
                                return true;
                            });
     });
-}
-
-std::vector<int32_t> CHartUploadService::SelectItemsToRead() const {
-    ICommunicationOptimizer* const optimizer = environment_.communication.GetObserver();
-    if (!optimizer) return GetItems();
-    optimizer->Clear();
-    return SelectNeededReads(*optimizer, GetItems());
 }

@@ -49,7 +49,6 @@ class CHartUploadService : public CUploadService {
     bool PerformUploadFromDevice(std::u16string_view invokeId, bool& aborted) override;
 
   private:
-    std::vector<int32_t> SelectItemsToRead() const;
     void LogFailure(const CBaseException&) const override {}  // the item that failed is in the log already
 
     std::vector<CCommandIdentifier> commands_;

@@ -70,7 +70,7 @@ void CFdtTextControl::ApplyValue(const IXMLDOMNodePtr& element) {
         unedited_ = IsAvailable() && IsEditable() ? std::optional(text) : std::nullopt;
     const bool hasFocus = GetFocus() == HWND(value_);
     const bool isBeingTyped = hasFocus && IsUnsent() && IsEditable() && !isCommittingByEnter_;
-    const bool stays = isBeingTyped || IsKept();
+    const bool stays = IsSetting() && (isBeingTyped || IsKept());  // else nobody could set it right
     if (known_ != text) isTaken_ = false;
     known_ = text;
     isBehind_ = stays && IsUnsent();
