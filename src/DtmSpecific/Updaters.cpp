@@ -75,6 +75,8 @@ class CUpdater_force_digit_bit final : public CUpdater {
         const uint32_t position = Get(ForceDigitalPositionInput);
         const uint32_t command = Get(ForceDigitalCommand);
         if (position <= 1 && command <= 1) Set(HartControlMode, command == 1 ? 2 : position);
+        // No command reads them, and the actuator may do what others have told it.
+        At(HartControlMode).SetVisible(position != 0 || command != 0);
     }
     void OnRawValueSet() override {}
 };

@@ -118,7 +118,7 @@ TEST(DtmEntries, GiveAStoredDataSetBackByteForByteOrNotAtAll) {
         {"without the settings", shortened},
         {"the address is none", damage(u"slaveAddress=\"7", u"slaveAddress=\"x")},
         {"the address is lost", damage(u"<SlaveAddress", u"<SlaveAddresz")},
-        {"a setting is no number", damage(u"<OfflineData>0", u"<OfflineData>G")},
+        {"a setting is no number", damage(u"\">0", u"\">G")},
         {"a tag is broken", damage(u"</OfflineData", u"</OfflineDate")},
         {"from nobody knows when", damage(u"DeviceModel version=\"1", u"DeviceModel version=\"2")},
         {"an online value is no number", damage(u"<OnlineData>0", u"<OnlineData>G"), true},

@@ -229,14 +229,19 @@ TEST_F(Screens, WhatAnOlderDataSetLacksIsShownWithoutAValue) {
     for (const bool working : {false, true})
         memory.GetBuffer(working)->FromHexString(all.substr(0, all.size() - 2 * kLaterValues));
 
-    EXPECT_THAT(Read(kOnline, kStatusMenu), AllOf(SizeIs(21u), Contains("SIL function: ")));
+    EXPECT_THAT(Read(kOnline, kStatusMenu), AllOf(SizeIs(20u), Contains("SIL function: ")));
     const std::u16string menu = u"//Entry[@assignedApplicationViewId='1005004']";
     EXPECT_EQ(Get(Select(Layout(kOnline), menu).at(0), u"dataStatus"), "5");
 }
 
 TEST_F(Screens, APrintoutHasWhatTheScreenShowsExceptThePassword) {
     const std::string remark = text::ToUtf8(GetLanguageText(u"PRINTED_DEFAULTS"));
-    EXPECT_THAT(text::ToUtf8(Print(Session::OfflineFunction, true)), HasSubstr(remark));
+    const std::vector<CPrimitiveParameter*> values = GetValues(session->GetMemory(MemoryKind::Offline));
+    EXPECT_THAT(text::ToUtf8(Print(Session::OfflineFunction, true)),
+                AllOf(HasSubstr("\"Closes on\" fdt:display=\"Unknown\""), Not(HasSubstr(remark))));
+    std::ranges::for_each(values, [](CPrimitiveParameter* value) { value->SetValid(true); });
+    EXPECT_THAT(text::ToUtf8(Print(Session::OfflineFunction, true)), HasSubstr(remark))
+        << "as in a data set that a former version has saved";
     EXPECT_TRUE(session->Download());
     EXPECT_THAT(text::ToUtf8(Print(Session::OfflineFunction, true)), Not(HasSubstr(remark)));
     ASSERT_TRUE(session->Upload());

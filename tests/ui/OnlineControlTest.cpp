@@ -399,7 +399,7 @@ TEST_F(OnlineControl, AsksAnewForAnActuatorThatWasRefused) {
     for (int i = 0; i < 2; ++i) {
         Open(kOnlineFunction);
         EXPECT_TRUE(site->HasEvent("UserDialog"));
-        EXPECT_TRUE(IsStatusShown(u"No actuator of the expected type answers"));
+        EXPECT_TRUE(IsStatusShown(u"The connected actuator could not be checked"));
         EXPECT_TRUE(site->CloseControls());
         site->events.clear();
     }

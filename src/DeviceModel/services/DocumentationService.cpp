@@ -135,8 +135,9 @@ class CDocumentationService::LayoutPrinter {
                });
     }
 
-    // Every actuator tells a text of its own, such as its serial number. As long as there is none, and none
-    // is marked because it didn't come, initial values stand in place of what only the actuator knows.
+    // Every actuator tells a text of its own, such as its serial number. Where there is none, and none is
+    // marked because it didn't come, a former version has saved a data set that no actuator has been read
+    // into: initial values stand in place of what only the actuator knows.
     bool HasDeviceData() const {
         std::set<int32_t> known;
         std::vector<int32_t> ids;

@@ -46,6 +46,14 @@ bool CDownloadService::TransferParameter(int32_t parameterId) {
     return isWritten;
 }
 
+// In a new data set they aren't known.
+void CDownloadService::SetDeviceData(const std::vector<int32_t>& parameterIds) {
+    deviceData_ = parameterIds;
+    const IVirtualMemory& dataSet = *environment_.parameters.GetMemory(MemoryKind::Offline);
+    for (const int32_t id : deviceData_)
+        dataSet.GetPrimitiveParameter(id)->SetValid(false);
+}
+
 bool CDownloadService::DoesDeviceDiffer() const {
     return DoesDeviceDifferIn(GetItems()) || DoesDeviceDifferIn(deviceData_);
 }

@@ -12,7 +12,7 @@ class CDownloadService : public CTransferService, public IDownloadService {
     explicit CDownloadService(const CUpDownLoadEnvironment& environment, const Clock& clock = SystemClock());
 
     bool PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) override;
-    void SetDeviceData(const std::vector<int32_t>& parameterIds) override { deviceData_ = parameterIds; }
+    void SetDeviceData(const std::vector<int32_t>& parameterIds) override;
     bool DoesDeviceDiffer() const override;
     bool HasSent(int32_t parameterId) const override { return sent_.contains(parameterId); }
 

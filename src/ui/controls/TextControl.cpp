@@ -53,7 +53,7 @@ bool CFdtTextControl::IsUnsent() const {
 std::optional<std::u16string> CFdtTextControl::FindInputError() {
     const std::u16string text = GetWindowText(value_);
     const bool hasNone = text.empty() && !IsUnsent();  // of an older data set
-    if (!validator_ || hasNone || validator_->Validate(text)) return std::nullopt;
+    if (!validator_ || !IsSetting() || hasNone || validator_->Validate(text)) return std::nullopt;
     return validator_->GetErrorText();
 }
 
