@@ -132,7 +132,10 @@ bool CEditModel::CanClose() {
                          GetText(u"OFFLINEUI_CANNOT_CLOSE_UI"));
         return false;
     }
-    if (isClosingConfirmed_ || !hasOwnChanges_) return true;
+    if (isClosingConfirmed_) return true;
+    const IApplicationView* const view = controller_.GetActiveView();
+    if (view && view->HasInvalidControls()) return MayLeave(*view);
+    if (!hasOwnChanges_) return true;
     const MessageResult answer = IsModified() ? AskWhetherToApply() : MessageResult::No;
     if (answer == MessageResult::Cancel) return false;
     if (answer == MessageResult::Yes) return ApplyChanges();

@@ -58,7 +58,8 @@ class CEditModelBase : public IUIEditModel, protected IUIEventCallback {
     void ReloadUserInterface();
     bool SetValue(CValueEvent& event);
     void RequestClose();
-    MessageResult AskWhetherToApply();  // yes, no or cancel
+    MessageResult AskWhetherToApply();            // yes, no or cancel
+    bool MayLeave(const IApplicationView& view);  // asks about changes that aren't applied
 
     bool OnTextDataSet(CTextDataSetEvent& event) override { return SetValue(event); }
     bool OnComboBoxSet(CComboBoxSetEvent& event) override { return SetValue(event); }
@@ -85,7 +86,6 @@ class CEditModelBase : public IUIEditModel, protected IUIEventCallback {
     void LoadIdentificationData();
     bool HasFocusInTree() const;
     bool IsObserver() const { return controller_.GetUserLevel() == u"observer"; }
-    bool MayLeave(const IApplicationView& view);
 
     const int32_t fewestStaleViews_;
 };

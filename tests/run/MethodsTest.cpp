@@ -391,6 +391,16 @@ TEST_F(Methods, SendNoLoopBackToAutomaticWhoseCurrentIsFixed) {
     Run(u"leave_fixed_current_mode", listen);
     Run(u"device_self_test", listen);
     EXPECT_EQ(heard, Say(u"loop_may_be_returned_to_auto"));
+
+    int pages = 0;
+    MethodSession::Run(Operations(), u"zero_trim", [&](const MethodPage& page) {
+        listen(page);
+        if (++pages != 4) return page.Interpret(u"");
+        actuator->Execute(40, {0x41, 0x20, 0, 0});  // somebody else does it while the page waits
+        return page.Interpret(u"cancel");
+    });
+    EXPECT_EQ(heard, Say(u"release_before_auto"));
+    Run(u"leave_fixed_current_mode", listen);
 }
 
 TEST_F(Methods, ClaimNothingAboutAnActuatorThatDoesntAnswer) {

@@ -288,8 +288,9 @@ TEST_F(Controls, MarkHowAValueStands) {
         EXPECT_EQ(page->GetView().GetState(), c.state) << c.attributes;
         EXPECT_EQ(ReadMark(u"Text"), c.mark) << c.attributes;
     }
-    page->Tell("<ControlData tag='text' value='-/-' valueType='EFloat' enabled='0'>"
-               "<Validator type='numericRange' min='0' max='150'/></ControlData>");
+    page->Tell(
+        "<ControlData tag='text' value='-/-' valueType='EFloat' enabled='0'>"
+        "<Validator type='numericRange' min='0' max='150'/></ControlData>");
     EXPECT_EQ(ReadMark(u"Text"), u"") << "a sensor that measures nothing is no wrong entry";
 }
 

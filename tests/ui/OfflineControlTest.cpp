@@ -30,27 +30,34 @@ TEST_F(OfflineControl, ChangesTheDataSetAndSavesItWithOk) {
 }
 
 TEST_F(OfflineControl, AsksWhetherChangesAreKeptWhenItIsClosed) {
-    std::u16string answer = u"buttonCancel";
-    site->onUserDialog = [&](std::u16string_view) { return answer; };
-    Enter(u"Closing torque", u"65");
-    Enter(u"Opening torque", u"650");  // doesn't hide the other one
-    EXPECT_FALSE(site->CloseControls());
-    EXPECT_EQ(Read(u"Closing torque"), u"65");
-    answer = u"buttonNo";
-    EXPECT_TRUE(site->CloseControls());
-    Open(kOfflineFunction);
-    ChoosePage(u"Torque");
-    EXPECT_EQ(Read(u"Closing torque"), u"55");
-
+    std::u16string answer, asked;
+    site->onUserDialog = [&](std::u16string_view message) {
+        asked = message;
+        return answer;
+    };
     const std::u16string before = Read(u"Opening torque");
     Enter(u"Closing torque", u"65");
-    Enter(u"Opening torque", u"650");
-    answer = u"buttonYes";
+    Enter(u"Opening torque", u"650");  // nobody could apply that
+    answer = u"buttonCancel";
+    EXPECT_FALSE(site->CloseControls());
+    EXPECT_THAT(text::ToUtf8(asked), testing::HasSubstr("not valid"));
+    EXPECT_EQ(Read(u"Closing torque"), u"65");
+    EXPECT_EQ(Read(u"Opening torque"), u"650");
+    answer = u"buttonOk";
     EXPECT_TRUE(site->CloseControls());
+
+    for (const bool isKept : {false, true}) {
+        Open(kOfflineFunction);
+        ChoosePage(u"Torque");
+        EXPECT_EQ(Read(u"Closing torque"), u"55");
+        EXPECT_EQ(Read(u"Opening torque"), before) << "not what was valid on the way to 650";
+        Enter(u"Closing torque", u"65");
+        answer = isKept ? u"buttonYes" : u"buttonNo";
+        EXPECT_TRUE(site->CloseControls());
+    }
     Open(kOfflineFunction);
     ChoosePage(u"Torque");
     EXPECT_EQ(Read(u"Closing torque"), u"65");
-    EXPECT_EQ(Read(u"Opening torque"), before) << "not what was valid on the way to 650";
 }
 
 TEST_F(OfflineControl, MarksOnlyWhatIsStillAnEdit) {

@@ -7,7 +7,6 @@
 #include "DeviceModel/methods/MethodExceptions.h"
 #include "DeviceModel/methods/MethodStore.h"
 #include "DeviceModel/parameters/NumericValueWrapper.h"
-#include "DeviceModel/parameters/StandardHartParameters.h"
 #include "DeviceModel/parameters/ValueScope.h"
 #include "DeviceModel/services/ITransferService.h"
 #include "DtmSpecific/methods/Procedures.h"
@@ -144,13 +143,6 @@ bool CActuatorMethod::IsAtLevel() {
 }
 
 std::optional<bool> CActuatorMethod::HasFixedCurrent() {
-    {
-        const ValueScope scope(GetValues());
-        const CPrimitiveParameter& status =
-            *GetWorkingMemory().GetPrimitiveParameter(StandardHartParameter::DeviceStatus);
-        if (status.IsValid())
-            return TellsFixedCurrent(static_cast<uint8_t>(status.GetValueWrapper()->GetUInt()));
-    }
     if (GetLibrary().IsCancelled()) return std::nullopt;  // nobody wants to know
     const IIdentificationService& identification = GetEnvironment().identification;
     const CConnectionScope connection(GetEnvironment().interfaces.hartAccess, CConnectionScope::Anew);

@@ -47,7 +47,7 @@ class CActuatorMethod final : public CHARTMethodBase {
     // why that failed; empty: it isn't fixed any more.
     std::u16string ReleaseCurrent();
     void TellNotReleased(const std::u16string& reason);  // OK goes on, to try again
-    // By the actuator's last answer. If that got lost, it is asked again; none: nobody knows.
+    // Asks the actuator, because others may have changed it meanwhile. None: nobody knows.
     std::optional<bool> HasFixedCurrent();
 
     // The end. Abort methods run in the order in which they were added, unless the body returns.
