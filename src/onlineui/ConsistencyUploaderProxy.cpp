@@ -52,9 +52,11 @@ bool CConsistencyUploaderProxy::OnNotification(ControlNotification kind, const s
                                    : u"");
             return true;
         case ControlNotification::IdentityCheckStarted:
+            isActuatorKnown_ = false;
             Begin(u"ONLINE_CHECKING_IDENTITY_START");
             return true;
         case ControlNotification::IdentityCheckEnded:
+            isActuatorKnown_ = true;
             End(data == u"1" ? u"ONLINE_CHECKING_IDENTITY_END" : u"ONLINE_CHECKING_IDENTITY_FAILED");
             return true;
         case ControlNotification::ValueChanged:

@@ -18,7 +18,8 @@ class CConsistencyUploaderProxy {
         : controller_(controller), dtm_(dtm), onEnded_(std::move(onEnded)) {}
 
     bool IsIdle() const { return phase_ == Phase::Idle; }
-    void Expect();  // the DTM will begin soon
+    bool IsActuatorKnown() const { return isActuatorKnown_; }  // else another one may be there
+    void Expect();                                             // the DTM will begin soon
     // True: nobody else has to do anything about it.
     bool OnNotification(ControlNotification kind, const std::u16string& data);
 
@@ -33,6 +34,7 @@ class CConsistencyUploaderProxy {
     CDtmServices& dtm_;
     const std::function<void(bool isOutdated)> onEnded_;
     Phase phase_ = Phase::Idle;
+    bool isActuatorKnown_ = true;
     bool isOutdated_ = false;  // the user interface should have been reloaded meanwhile
 };
 

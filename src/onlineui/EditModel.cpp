@@ -119,6 +119,7 @@ void CEditModel::ResumeAfterChecks(bool isOutdated) {
     }
     controller_.HideToolbar(false);
     if (isOutdated) ReloadUserInterface();
+    controller_.RefreshAllViews();
     RefreshActiveView(true);
     RefreshMarks();
 }
@@ -255,7 +256,7 @@ void CEditModel::RefreshActiveView(bool reads) {
 
 void CEditModel::Show(int32_t viewId, const IXMLDOMDocument2Ptr& values) {
     if (!values) return;
-    if (!isOnline_) MarkAsOld(values);
+    if (!isOnline_ || !checks_.IsActuatorKnown()) MarkAsOld(values);
     controller_.SetViewControlData(viewId, values->xml());
 }
 
@@ -398,7 +399,8 @@ bool CEditModel::HasEdits() {
 // ---- commands
 
 bool CEditModel::IsEditable() const {
-    return CEditModelBase::IsEditable() && (isOnline_ || methods_.HasPage());
+    const bool isConnected = isOnline_ && checks_.IsActuatorKnown();
+    return CEditModelBase::IsEditable() && (isConnected || methods_.HasPage());
 }
 
 void CEditModel::OnViewSelected() {

@@ -725,6 +725,20 @@ TEST_F(OnlineControl, TellsOnEveryPageHowTheActuatorIs) {
     SetTimerClock(SystemClock());
 }
 
+TEST_F(OnlineControl, TakesNoEntryBeforeItKnowsWhichActuatorIsThere) {
+    ChoosePage(u"Torque");
+    const auto isReadOnly = [&] { return As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly(); };
+    EXPECT_FALSE(isReadOnly());
+    EXPECT_TRUE(site->ReleaseCommunication());
+    bench.actuator->Misbehave({.command = 0, .times = 1, .delay = 300});
+    EXPECT_TRUE(site->SetCommunication(bench.channel.Get()));
+    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Connected"); }));
+    EXPECT_TRUE(IsStatusShown(u"Checking the connected actuator"));
+    EXPECT_TRUE(isReadOnly());
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"");
+    EXPECT_TRUE(WaitUntil([&] { return !isReadOnly(); }));
+}
+
 TEST_F(OnlineControl, ShowsWhatIsKnownUntilThereIsAConnection) {
     EXPECT_TRUE(site->CloseControls());
     EXPECT_TRUE(site->ReleaseCommunication());
