@@ -184,6 +184,19 @@ uint8_t DtmSite::GetPollingAddress() {
     return static_cast<uint8_t>(ToNumber(FindParameter(u"//@slaveAddress")));
 }
 
+bool DtmSite::SetPollingAddress(uint8_t address) {
+    const auto parameter = dtm_.As<IDtmParameter>();
+    _bstr_t parameters;
+    parameter->GetParameters(_bstr_t().GetBSTR(), parameters.GetAddress());
+    const IXMLDOMDocument2Ptr document = LoadDocument(parameters.view());
+    const IXMLDOMNodePtr shown = document->selectSingleNode(u"//@slaveAddress");
+    if (!shown) return false;
+    shown->putText(text::Format(u"%u", uint32_t{address}));
+    return Agrees([&](auto* result) {
+        return parameter->SetParameters(_bstr_t().GetBSTR(), _bstr_t(document->xml()).GetBSTR(), result);
+    });
+}
+
 std::u16string DtmSite::Print(int32_t functionId) {
     _bstr_t document;
     dtm_.As<IDtmDocumentation>()->GetDocumentation(MakeFunctionCall(functionId).GetBSTR(),

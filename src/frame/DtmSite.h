@@ -69,6 +69,7 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     void ShowHelp();
     bool HasNewDataSet();         // nothing but defaults
     uint8_t GetPollingAddress();  // where the DTM looks for its device; 0: one that is alone on its line
+    bool SetPollingAddress(uint8_t address);  // only without communication
     std::u16string Print(int32_t functionId);
     static int32_t GetFunctionId(std::u16string_view functionCall);
     std::vector<DtmFunction> GetFunctions();  // that a user may see

@@ -73,6 +73,13 @@ TEST_F(FrameUser, FindsAnActuatorAgainWhoseAddressWasChanged) {
     OpenFrame();
     WaitForCheck();
     EXPECT_EQ(bench.actuator->GetPollingAddress(), 5);
+
+    bench.actuator->SetPollingAddress(9);  // a spare, say
+    user.Click(FindText(u"Actuator ▾"));
+    PickItem(u"Polling address");
+    PickItem(u"9");
+    Settle();
+    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Connected"); }));
 }
 
 TEST_F(FrameUser, SeesTheNextDayThatTheActuatorWasChangedSinceTheDataSetWasSaved) {

@@ -21,6 +21,7 @@ constexpr Size kLeast = {820, 400};  // in less, parts are cut off
 constexpr int32_t kBarMargin = 8;
 constexpr int32_t kMenuHeight = 26;
 constexpr size_t kMostStored = 8;  // in the menu
+constexpr uint8_t kAddresses = 16;
 
 enum Command : uint32_t {
     ActuatorMenu = 1,
@@ -32,6 +33,8 @@ enum Command : uint32_t {
     SaveDataSet,
     PrintDataSet,
     ShowHelp,
+    AddressMenu,
+    FirstAddress = 50,
     FirstStored = 100,
     FirstFunction = 1000,
 };
@@ -257,8 +260,18 @@ std::vector<MenuItem> FrameWindow::GetActuatorMenu() {
     items.push_back({});
     items.push_back({ConnectLine, u"Connect", !isOnline_});
     items.push_back({DisconnectLine, u"Disconnect", hasLine_});
+    items.push_back({AddressMenu, u"Polling address …", !transfer_});
     items.push_back({});
     items.push_back({ShowHelp, u"Help\tF1"});
+    return items;
+}
+
+std::vector<MenuItem> FrameWindow::GetAddressMenu() {
+    const uint8_t present = site_->GetPollingAddress();
+    std::vector<MenuItem> items;
+    for (uint8_t address = 0; address < kAddresses; ++address)
+        items.push_back({FirstAddress + uint32_t{address}, text::Format(u"%u", uint32_t{address}), true,
+                         address == present});
     return items;
 }
 
@@ -292,6 +305,8 @@ void FrameWindow::Choose(uint32_t id) {
         case DisconnectLine:
             if (!IsTransferring()) Disconnect();
             return;
+        case AddressMenu:
+            return OpenMenu(actuatorMenu_, GetAddressMenu());
         case UploadDataSet:
             if (MayReplaceDataSet()) Transfer(Direction::Upload);
             return;
@@ -307,6 +322,8 @@ void FrameWindow::Choose(uint32_t id) {
             return site_->ShowHelp();
         default:
             if (id >= FirstFunction) return OpenFunction(static_cast<int32_t>(id - FirstFunction));
+            if (id >= FirstAddress && id - FirstAddress < kAddresses)
+                return ChooseAddress(static_cast<uint8_t>(id - FirstAddress));
             if (id >= FirstStored && id - FirstStored < storedDataSets_.size()) {
                 const std::u16string path = storedDataSets_[id - FirstStored].path;
                 if (!MayLeave()) return;
@@ -436,6 +453,15 @@ void FrameWindow::Disconnect() {
     hasLine_ = !site_->ReleaseCommunication();
     if (hasLine_) status_.Report(u"The DTM doesn't let go of the line to the actuator now");
     ShowState();
+}
+
+// Where the actuator is looked for. One that is connected gets another address by its own settings.
+void FrameWindow::ChooseAddress(uint8_t address) {
+    if (IsTransferring()) return;
+    if (hasLine_) Disconnect();
+    if (hasLine_) return;
+    if (!site_->SetPollingAddress(address)) status_.Report(u"The polling address can't be changed now");
+    Connect();
 }
 
 // ---- what the user wants of it

@@ -43,6 +43,7 @@ class FrameWindow final : public CWindowImpl {
     void ShowNextDocument(bool backwards);
     void OpenMenu(HWND button, const std::vector<MenuItem>& items);
     std::vector<MenuItem> GetActuatorMenu();
+    std::vector<MenuItem> GetAddressMenu();
     std::vector<MenuItem> GetDataSetMenu();
     void Choose(uint32_t id);
 
@@ -59,6 +60,7 @@ class FrameWindow final : public CWindowImpl {
     int32_t FindDocument(int32_t functionId) const;  // its tab; -1: it isn't open
     void Connect();
     void Disconnect();
+    void ChooseAddress(uint8_t address);
     enum class Direction { Upload, Download };
     bool IsTransferring();
     bool MayReplaceDataSet();
