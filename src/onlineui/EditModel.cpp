@@ -409,7 +409,9 @@ void CEditModel::OnViewSelected() {
     if (!view) return;
     if (methods_.IsMethodRunning())
         return methods_.EnableDialogOk(view->GetState() != ControlState::SemanticError);
-    if (!isApplying_) EnableOkAndApply(view->HasModifiedValidControls() && !view->HasInvalidControls());
+    // Edits of another page, which the actuator refused, can be applied again from here.
+    const bool hasEdits = view->HasModifiedValidControls() || HasEdits();
+    if (!isApplying_) EnableOkAndApply(hasEdits && !view->HasInvalidControls());
 }
 
 void CEditModel::SetApplying(bool isApplying) {

@@ -314,6 +314,16 @@ TEST_F(OnlineControl, AsksBeforeAPageWithChangesIsLeft) {
     ChoosePage(u"Alarms");
     ChoosePage(u"Torque");
     EXPECT_EQ(Read(u"Closing torque"), u"66");
+
+    // What is refused then can be applied again from the next page.
+    Enter(u"Closing torque", u"67");
+    bench.actuator->Misbehave({.command = 158, .times = 1, .responseCode = ResponseCode::WriteProtected});
+    answers = {u"buttonOk", u"buttonYes"};
+    ChoosePage(u"Alarms");
+    EXPECT_EQ(ReadClosingTorque(), 66);
+    user.Click(FindText(u"Apply"));
+    Settle();
+    EXPECT_EQ(ReadClosingTorque(), 67);
     EXPECT_TRUE(answers.empty());
 }
 
