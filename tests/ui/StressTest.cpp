@@ -72,7 +72,9 @@ TEST_F(EngineerThreads, MayDoAnythingAtAnyMoment) {
         }
         breathe();
     }
-    site->onUserDialog = [](std::u16string_view) { return std::u16string(u"buttonNo"); };
+    site->onUserDialog = [](std::u16string_view message) {
+        return std::u16string(message.find(u"OkCancel") == message.npos ? u"buttonNo" : u"buttonOk");
+    };
     user.Run();
     EXPECT_TRUE(DtmSite::WaitUntil([&] { return site->CloseControls(); }, 10'000));
 }
