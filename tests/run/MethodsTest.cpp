@@ -134,8 +134,7 @@ class Methods : public MethodSession {
               toManual,
               {Say(u"about_to_perform_device_reset")},
               {Say(u"device_reset_in_progress"), u"", FallSilent(100)},
-              {Say(u"device_stuck_in_device_reset"), u"", [this] { actuator->Behave(); }},
-              toAutomatic}},
+              {Say(u"device_stuck_in_device_reset"), u"", [this] { actuator->Behave(); }}}},
             {u"makeItSquawk",
              {start,
               {Say(u"begin_squawk"), u"1"},
@@ -421,21 +420,6 @@ TEST_F(Methods, ClaimNothingAboutAnActuatorThatDoesntAnswer) {
         EXPECT_FALSE(deviceStatus.IsValid());
         actuator->Behave();
     }
-
-    // It has released the current, but the plug comes off before its answer has arrived.
-    std::string heard;
-    Run(u"transmitter_loop_test", [&](const MethodPage& page) -> std::optional<MethodAnswer> {
-        if (page.IsCountdown()) return std::nullopt;
-        heard = text::ToUtf8(page.text);
-        if (heard != Say(u"fld_dev_otpt_fixed", {u"4.000"}))
-            return page.Interpret(heard.ends_with(Say(u"loop_current_try_again")) ? u"cancel" : u"");
-        actuator->Misbehave({.command = 40, .losesHalfByte = true});
-        channel->React([this](ChannelCall) { return IsCurrentFixed() ? Reaction::Answer : Reaction::Fail; });
-        return page.Interpret(u"cancel");
-    });
-    EXPECT_THAT(heard, HasSubstr(Say(u"loop_current_maybe_fixed")));
-    channel->React(Reaction::Answer);
-    actuator->Behave();
 }
 
 // Its alarms are no part of what the restart asks for.

@@ -175,12 +175,9 @@ std::u16string CActuatorMethod::ReleaseCurrent() {
         if (*actuator_ != identification.GetSerialNumber())
             return GetLanguageText(u"another_actuator_answers");
         // Its answers can't be used, but it may have done it.
-        mayBeReleased_ = false;
         if (tries == kTries) return TellsFixedCurrent(identification.GetDeviceStatus()) ? reason : u"";
         try {
-            mayBeReleased_ = true;
             const StatusBytes status = SendCurrentLevel();
-            mayBeReleased_ = false;
             if (status[0] == Done || !TellsFixedCurrent(status[2])) return {};
             return GetLibrary().DescribeResponse(FixLoopCurrent, status[0]);
         } catch (const CBuiltInAbortException&) {
@@ -192,9 +189,9 @@ std::u16string CActuatorMethod::ReleaseCurrent() {
 
 // Whoever only wants to make sure that it is released may have nothing to fear.
 void CActuatorMethod::TellNotReleased(const std::u16string& reason) {
-    const bool isFixed = GetParentMethod() && !mayBeReleased_;
     const std::u16string text =
-        reason + u"\n" + GetLanguageText(isFixed ? u"loop_current_still_fixed" : u"loop_current_maybe_fixed");
+        reason + u"\n" +
+        GetLanguageText(GetParentMethod() ? u"loop_current_still_fixed" : u"loop_current_maybe_fixed");
     try {
         GetLibrary().Acknowledge(text + u"\n" + GetLanguageText(u"loop_current_try_again"));
     } catch (const cancel_exception&) {

@@ -58,6 +58,7 @@ class CActuatorMethod final : public CHARTMethodBase {
     using CHARTMethodBase::GetLibrary;
     using CHARTMethodBase::GetMasks;
     using CMethodBase::GetLocalVariables;
+    using CMethodBase::RemoveAbortMethod;
     void IgnoreAllStatus();
 
     CPrimitiveParameter& At(Parameter parameter) const;  // in a scope that holds the lock of the values
@@ -71,5 +72,4 @@ class CActuatorMethod final : public CHARTMethodBase {
 
     const Body body_;
     std::optional<uint32_t> actuator_;  // that the run has to do with, by its serial number
-    bool mayBeReleased_ = false;        // only the answer may have been lost
 };

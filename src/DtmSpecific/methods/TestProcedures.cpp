@@ -30,6 +30,12 @@ bool IsBusy(const StatusBytes& status) {
     return status[0] == kBusy || status[0] == kUpdateInProgress;
 }
 
+// So nobody may set the control loop back to automatic.
+void TellThatItIsStillBusy(CActuatorMethod& method, const OwnWork& work) {
+    method.Acknowledge(work.stillBusy);
+    method.RemoveAbortMethod(Procedures::ReturnToNormal);
+}
+
 void AskHowItWent(CActuatorMethod& method, const OwnWork& work) {
     method.GetMasks().SetMoreStatusPollingMask();
     StatusBytes status{};
@@ -41,7 +47,7 @@ void AskHowItWent(CActuatorMethod& method, const OwnWork& work) {
     } while (IsBusy(status) && polls < kMaxPolls);
 
     if (IsBusy(status)) {
-        method.Acknowledge(work.stillBusy);
+        TellThatItIsStillBusy(method, work);
     } else if (status[0] != CActuatorMethod::Done) {
         method.ShowResponse(48, status[0]);
         method.Wait(2, u"abort_last_error");
@@ -71,7 +77,7 @@ void Perform(CActuatorMethod& method, const OwnWork& work) {
     if (!isRestart)
         AskHowItWent(method, work);
     else if (!method.GoOnAfterRestart(work.waiting, [&] { AskHowItWent(method, work); }))
-        method.Acknowledge(work.stillBusy);
+        TellThatItIsStillBusy(method, work);
     method.Abort();
 }
 
