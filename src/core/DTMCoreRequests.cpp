@@ -35,6 +35,8 @@ bool CDTMCore::RequestTransfer(const std::u16string& invokeId, ITransferService&
         transfers_.insert(invokeId);
     }
     Frame().GetUIManager().NotifyAllControls(started, u"");
+    if (model_.GetOperations()->IsMethodRunning())
+        Frame().SignalError(GetLanguageText(u"TRANSFER_WAITS_FOR_METHOD"));
     queue_.Start();
     const auto isTold = std::make_shared<bool>(false);
     return queue_.PushFront(std::make_unique<CommandRequest>(

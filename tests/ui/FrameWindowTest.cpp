@@ -158,6 +158,17 @@ TEST_F(FrameUser, TestsTheLoopAndSeesTheCurrentFollowTheValveAgain) {
     EXPECT_TRUE(WaitUntil([&] { return !IsWindowEnabled(FindText(u"Loop test")); }));
 }
 
+TEST_F(FrameUser, ReadsWhatATransferWaitsFor) {
+    ChoosePage(u"Procedures");
+    Press(u"Find actuator");
+    Choose(u"Data set ▾", u"Download", MessageResult::Ok);
+    EXPECT_TRUE(IsReported(u"when the procedure has ended that is open in the online settings."));
+    CancelTransfer();
+    EXPECT_TRUE(IsReported(u"Download cancelled")) << "the actuator has got nothing";
+    Press(u"Cancel");
+    EXPECT_TRUE(WaitUntil([&] { return !IsProcedureShown(); }));
+}
+
 TEST_F(FrameUser, SeesNothingOfAFormerActuatorsHealth) {
     const auto isTold = [&](std::u16string_view text) {
         return WaitUntil([&] { return FindText(text) != HWND::None; });

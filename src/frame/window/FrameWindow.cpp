@@ -420,6 +420,7 @@ void FrameWindow::LetGo() {
 // Inside the DTM's call.
 void FrameWindow::Hear(const DtmEvent& event) {
     if (event.name == "OnProgress") {
+        if (transfer_) transfer_->hasBegun = true;
         // Several parts of a transfer have a progress of their own.
         if (event.value >= 0)
             status_.ShowProgress(event.text.empty() && transfer_ ? transfer_->GetName() : event.text,
@@ -535,7 +536,7 @@ void FrameWindow::Transfer(Direction direction) {
 
 void FrameWindow::Cancel() {
     if (!transfer_ || !site_->Cancel(transfer_->invokeId)) return;
-    EndTransfer(transfer_->direction == Direction::Upload
+    EndTransfer(transfer_->direction == Direction::Upload || !transfer_->hasBegun
                     ? u" cancelled"
                     : u" cancelled. The actuator may have part of the new settings");
 }

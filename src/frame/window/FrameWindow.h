@@ -90,6 +90,7 @@ class FrameWindow final : public CWindowImpl {
     struct RunningTransfer {
         std::u16string invokeId;
         Direction direction;
+        bool hasBegun = false;  // it may have to wait
         std::u16string GetName() const { return direction == Direction::Upload ? u"Upload" : u"Download"; }
     };
     std::optional<RunningTransfer> transfer_;
