@@ -165,18 +165,17 @@ inline constexpr Catalogue::ParameterId DownloadedParameters[] = {
     u"end_of_closing_temporized_zone_var"};
 
 // On the pages of the data set, but only the actuator knows it.
-inline constexpr Catalogue::ParameterId DeviceData[] = {
-    u"opening_time_without_timer",
-    u"operation_class",
-    u"motor_supply_type",
-    u"closing_mode",
-    u"stroke_unit",
-    u"nut_thread",
-    u"locked_motor_timing",
-    u"reverse_delay_time",
-    u"external_gear_ratio",
-    u"stroke_measured_during_setup",
-    u"software_version",
-    u"manufacture_date",
-    u"actuator_number",
-    u"device_id"};
+inline constexpr Catalogue::ParameterId DeviceData[] = {u"opening_time_without_timer",
+                                                        u"operation_class",
+                                                        u"motor_supply_type",
+                                                        u"closing_mode",
+                                                        u"stroke_unit",
+                                                        u"nut_thread",
+                                                        u"locked_motor_timing",
+                                                        u"reverse_delay_time",
+                                                        u"external_gear_ratio",
+                                                        u"stroke_measured_during_setup",
+                                                        u"software_version",
+                                                        u"manufacture_date",
+                                                        u"actuator_number",
+                                                        u"device_id"};

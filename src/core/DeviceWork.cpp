@@ -433,7 +433,8 @@ void CDeviceWork::WriteAppliedEdits() {
 
 // Whoever applies and leaves at once sees neither marks nor messages any more.
 bool CDeviceWork::HasUserLeft() const {
-    return queue_.IsShut() || !frame_.GetUIManager().IsControlRegistered(ProgIds::OnlineUI, -1);
+    constexpr int32_t kAnyFunction = -1;
+    return queue_.IsShut() || !frame_.GetUIManager().IsControlRegistered(ProgIds::OnlineUI, kAnyFunction);
 }
 
 void CDeviceWork::TellRemarks(const CTransferRemarks& remarks, bool areAllWritten) {
