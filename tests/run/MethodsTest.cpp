@@ -105,8 +105,7 @@ class Methods : public MethodSession {
               {Say(u"about_to_perform_limited_selftest")},
               {Say(u"performing_selftest"), u"",
                [this] { actuator->Misbehave({.command = 48, .times = 1, .communicationStatus = 0x88}); }},
-              {Say(u"HART_REQUEST_GARBLED")},
-              toAutomatic}},
+              {Say(u"HART_REQUEST_GARBLED")}}},
             {u"device_self_test",
              {start,
               toManual,
@@ -419,6 +418,25 @@ TEST_F(Methods, ClaimNothingAboutAnActuatorThatDoesntAnswer) {
         EXPECT_THAT(heard, testing::Not(HasSubstr(Say(u"loop_current_still_fixed"))));
         EXPECT_FALSE(deviceStatus.IsValid());
         actuator->Behave();
+    }
+}
+
+TEST_F(Methods, GiveNoAllClearWhileTheActuatorMayStillTestItself) {
+    for (const Misbehaviour& wrong : {Misbehaviour{.command = 48, .responseCode = ResponseCode::Busy},
+                                      Misbehaviour{.command = 48, .times = 1, .losesConnection = true},
+                                      Misbehaviour{.command = 41, .times = 1, .losesConnection = true}}) {
+        std::string heard;
+        MethodSession::Run(Operations(), u"device_self_test",
+                           [&](const MethodPage& page) -> std::optional<MethodAnswer> {
+                               if (page.IsCountdown()) return std::nullopt;
+                               heard = text::ToUtf8(page.text);
+                               if (heard == Say(u"performing_selftest")) actuator->Misbehave(wrong);
+                               const bool isStuck = heard == Say(u"device_stuck_in_self_test");
+                               return page.Interpret(isStuck ? u"cancel" : u"");
+                           });
+        EXPECT_NE(heard, Say(u"loop_may_be_returned_to_auto")) << int{*wrong.command};
+        actuator->Behave();
+        TakeOutput();
     }
 }
 

@@ -30,12 +30,6 @@ bool IsBusy(const StatusBytes& status) {
     return status[0] == kBusy || status[0] == kUpdateInProgress;
 }
 
-// So nobody may set the control loop back to automatic.
-void TellThatItIsStillBusy(CActuatorMethod& method, const OwnWork& work) {
-    method.Acknowledge(work.stillBusy);
-    method.RemoveAbortMethod(Procedures::ReturnToNormal);
-}
-
 void AskHowItWent(CActuatorMethod& method, const OwnWork& work) {
     method.GetMasks().SetMoreStatusPollingMask();
     StatusBytes status{};
@@ -46,8 +40,9 @@ void AskHowItWent(CActuatorMethod& method, const OwnWork& work) {
         ++polls;
     } while (IsBusy(status) && polls < kMaxPolls);
 
+    if (!IsBusy(status) && status[1] == 0) method.AddAbort(Procedures::ReturnToNormal);
     if (IsBusy(status)) {
-        TellThatItIsStillBusy(method, work);
+        method.Acknowledge(work.stillBusy);
     } else if (status[0] != CActuatorMethod::Done) {
         method.ShowResponse(48, status[0]);
         method.Wait(2, u"abort_last_error");
@@ -69,15 +64,18 @@ void Perform(CActuatorMethod& method, const OwnWork& work) {
     method.AddAbort(Procedures::ReturnToNormal);
     method.Acknowledge(work.announcement);
     method.PutMessage(work.progress);
+    // From now on the loop stays in manual until the actuator has told that it is free again.
+    method.RemoveAbortMethod(Procedures::ReturnToNormal);
     const uint8_t response = isRestart ? method.SendRestart(work.command) : method.Send(work.command);
     if (response != CActuatorMethod::Done) {
+        method.AddAbort(Procedures::ReturnToNormal);
         method.ShowResponse(work.command, response);
         method.GiveUp();
     }
     if (!isRestart)
         AskHowItWent(method, work);
     else if (!method.GoOnAfterRestart(work.waiting, [&] { AskHowItWent(method, work); }))
-        TellThatItIsStillBusy(method, work);
+        method.Acknowledge(work.stillBusy);
     method.Abort();
 }
 
