@@ -391,8 +391,9 @@ void CDTMCore::ApplyModifiedParameters(int32_t uiKind) {
 void CDTMCore::ApplyOfflineParameters() {
     const bool wereReplaced = work_.WereEditsReplaced();
     if (!HasOfflineEdits()) {
-        if (wereReplaced) Frame().SignalError(GetLanguageText(u"CHANGES_REPLACED_BY_TRANSFER"));
-        return;
+        if (!wereReplaced) return;
+        work_.EndSettingAside(true);  // they don't come back behind the user's back
+        return Frame().SignalError(GetLanguageText(u"CHANGES_REPLACED_BY_TRANSFER"));
     }
     TransferState running = TransferState::Running;
     if (transfer_.compare_exchange_strong(running, TransferState::AppliesEdits) ||

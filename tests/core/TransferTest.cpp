@@ -140,6 +140,25 @@ TEST_F(TransferThreads, AskBeforeTheyReplaceWhatIsNotApplied) {
     }
 }
 
+TEST_F(TransferThreads, BringNothingBackThatTheUserHasHeardIsGivenUp) {
+    ScriptedControl& offline = Open(kOfflineFunction);
+    ASSERT_TRUE(site->Upload());
+    const std::string before = Value(offline, Setting::PartialStroke);
+    offline.Enter(Setting::PartialStroke, u"20");
+    site->onUserDialog = [](std::u16string_view) { return u"buttonOk"; };
+    bench.actuator->Misbehave({.command = 13, .times = 1, .delay = 200});
+    bench.actuator->Misbehave({.command = 20, .losesConnection = true});
+    bench.actuator->TakeCommands();
+    site->events.clear();
+    ASSERT_TRUE(Request(Upload, u"u"));
+    WaitForCommand(13);
+    offline.Manage(EditCode::Apply);
+    EXPECT_TRUE(site->HasEvent("OnErrorMessage"));
+    ASSERT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnUploadFinished"); }));
+    EXPECT_THAT(TakeEnds(), ElementsAre("u-"));
+    EXPECT_EQ(Value(offline, Setting::PartialStroke), before);
+}
+
 // A download knows nothing of the actuator but what it writes.
 TEST_F(TransferThreads, LetTheUserSeeTheActuatorAgain) {
     ScriptedControl& online = Open(kOnlineFunction);

@@ -199,6 +199,10 @@ TEST_F(MethodEngine, MoreStatusComesFromTheExpectedDeviceAndFitsTheBuffer) {
          {0, 0x88, 0, 0, 0, 0, 0xAA},
          ""},
         {"nothing", {{.command = 48, .data = wire::Bytes()}}, {}, Say(u"RESPONSE_WITHOUT_VALUES")},
+        {"half a byte too little",
+         {{.command = 48, .losesHalfByte = true}},
+         {},
+         Say(u"DEVICE_COMMUNICATION_ERROR")},
         {"another type of device", {{.command = 0, .data = wire::Bytes(22, 1)}}, {}, "250/1"},
     };
     for (const auto& test : cases) {

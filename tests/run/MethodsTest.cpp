@@ -103,9 +103,15 @@ class Methods : public MethodSession {
              {start,
               toManual,
               {Say(u"about_to_perform_limited_selftest")},
-              {Say(u"performing_selftest"), u"",
-               [this] { actuator->Misbehave({.command = 48, .times = 1, .communicationStatus = 0x88}); }},
-              {Say(u"HART_REQUEST_GARBLED")}}},
+              {Say(u"performing_selftest"), u"", GarbleQuestionsHowItWent(1)},
+              {Say(u"self_test_ok")},
+              toAutomatic}},
+            {u"device_self_test",
+             {start,
+              toManual,
+              {Say(u"about_to_perform_limited_selftest")},
+              {Say(u"performing_selftest"), u"", GarbleQuestionsHowItWent(100)},
+              {Say(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC"), u"", [this] { actuator->Behave(); }}}},
             {u"device_self_test",
              {start,
               toManual,
@@ -195,6 +201,9 @@ class Methods : public MethodSession {
             actuator->Misbehave({.command = 0, .times = 1});
             actuator->Misbehave({.command = 0, .times = times, .losesConnection = true});
         };
+    }
+    std::function<void()> GarbleQuestionsHowItWent(int times) {
+        return [=, this] { actuator->Misbehave({.command = 48, .times = times, .communicationStatus = 0x88}); };
     }
     std::function<void()> Close(uint32_t percent) { return Move(&SimulatedActuator::Close, percent); }
 

@@ -238,7 +238,7 @@ TEST_F(Screens, APrintoutHasWhatTheScreenShowsExceptThePassword) {
     const std::string remark = text::ToUtf8(GetLanguageText(u"PRINTED_DEFAULTS"));
     const std::vector<CPrimitiveParameter*> values = GetValues(session->GetMemory(MemoryKind::Offline));
     EXPECT_THAT(text::ToUtf8(Print(Session::OfflineFunction, true)),
-                AllOf(HasSubstr("\"Closes on\" fdt:display=\"Unknown\""), Not(HasSubstr(remark))));
+                AllOf(HasSubstr("\"Closes on\" fdt:display=\"Unknown\""), HasSubstr(remark)));
     std::ranges::for_each(values, [](CPrimitiveParameter* value) { value->SetValid(true); });
     EXPECT_THAT(text::ToUtf8(Print(Session::OfflineFunction, true)), HasSubstr(remark))
         << "as in a data set that a former version has saved";

@@ -125,16 +125,16 @@ std::u16string CHARTCommunicationService::ExecuteCommandUnchecked(const CCommand
     const CommunicatingScope communicating(*this);
     const std::u16string request = BuildRequest(identifier);
     if (!hartAccess_) return {};
-    try {
-        std::u16string reply = Exchange(identifier, request, kUncheckedAccessWait, status);
+    std::u16string reply;
+    const CBaseException error = HoldErrors(u"CHARTCommunicationService::ExecuteCommandUnchecked", [&] {
+        reply = Exchange(identifier, request, kUncheckedAccessWait, status);
         if (status.code == 0 && !reply.empty()) StoreReply(identifier, reply);
-        return reply;
-    } catch (const CBaseException& error) {
-        Log(Severity::Error, u"Error reading from device.",
-            text::Format(u"Error during execution of command %s; number %u transaction %u \n",
-                         identifier.commandNumber, identifier.commandNumber, identifier.transactionNumber));
-        SignalSyncronizerCommunicationError(error);
-    }
+    });
+    if (!error.IsSet()) return reply;
+    Log(Severity::Error, u"Error reading from device.",
+        text::Format(u"Error during execution of command %s; number %u transaction %u \n",
+                     identifier.commandNumber, identifier.commandNumber, identifier.transactionNumber));
+    SignalSyncronizerCommunicationError(error);
 }
 
 std::u16string CHARTCommunicationService::BuildRequest(const CCommandIdentifier& identifier) {

@@ -135,20 +135,23 @@ class CDocumentationService::LayoutPrinter {
                });
     }
 
-    // Every actuator tells a text of its own, such as its serial number. Where there is none, and none is
-    // marked because it didn't come, a former version has saved a data set that no actuator has been read
-    // into: initial values stand in place of what only the actuator knows.
+    // Has an actuator ever been read into the data set? What didn't come is marked. Former versions marked
+    // nothing: there only a text tells, such as the serial number, that is no initial value.
     bool HasDeviceData() const {
         std::set<int32_t> known;
         std::vector<int32_t> ids;
         for (const Menu& menu : GetMenus())
             AddUnknown(menu, known, ids);
         const ValueScope scope(memory_);
-        return std::ranges::any_of(ids, [this](int32_t id) {
-            const CPrimitiveParameter& parameter = *memory_.GetPrimitiveParameter(id);
-            return parameter.GetHandling() == Handling::Read &&
-                   FamilyOf(parameter.GetDataType()) == DataFamily::Text &&
-                   !(parameter.IsValid() && parameter.GetDisplayValue().empty());
+        std::vector<const CPrimitiveParameter*> told;  // by the actuator only
+        for (const int32_t id : ids) {
+            const CPrimitiveParameter* const parameter = memory_.GetPrimitiveParameter(id);
+            if (parameter->GetHandling() == Handling::Read) told.push_back(parameter);
+        }
+        const bool hasMarks = !std::ranges::all_of(told, &CPrimitiveParameter::IsValid);
+        return std::ranges::any_of(told, [&](const CPrimitiveParameter* parameter) {
+            const bool isText = FamilyOf(parameter->GetDataType()) == DataFamily::Text;
+            return parameter->IsValid() && (isText ? !parameter->GetDisplayValue().empty() : hasMarks);
         });
     }
 

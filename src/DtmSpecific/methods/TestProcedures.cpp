@@ -35,19 +35,20 @@ void AskHowItWent(CActuatorMethod& method, const OwnWork& work) {
     StatusBytes status{};
     std::array<uint8_t, 9> found{};
     int32_t polls = 0;
+    const auto isGarbled = [&status] { return status[1] != 0; };
     do {
         method.GetLibrary().GetMoreStatus(status, found);
         ++polls;
-    } while (IsBusy(status) && polls < kMaxPolls);
+    } while ((IsBusy(status) || isGarbled()) && polls < kMaxPolls);
 
-    if (!IsBusy(status) && status[1] == 0) method.AddAbort(Procedures::ReturnToNormal);
+    if (!IsBusy(status) && !isGarbled()) method.AddAbort(Procedures::ReturnToNormal);
     if (IsBusy(status)) {
         method.Acknowledge(work.stillBusy);
     } else if (status[0] != CActuatorMethod::Done) {
         method.ShowResponse(48, status[0]);
         method.Wait(2, u"abort_last_error");
-    } else if (status[1] != 0) {
-        method.Acknowledge(u"HART_REQUEST_GARBLED");
+    } else if (isGarbled()) {  // the question, not what was asked for before
+        method.Acknowledge(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC");
     } else if (found[0] != 0) {
         for (int32_t bit = 1; bit <= 128; bit *= 2)
             if (found[0] & bit)
