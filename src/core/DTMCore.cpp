@@ -192,7 +192,7 @@ void CDTMCore::FillParameterDocument(CDTMParameterDocumentImpl& document) {
 bool CDTMCore::Callback_SetParameterDocument(const CDTMParameterDocumentImpl& document) {
     const Location here = u"CDTMCore::Callback_SetParameterDocument";
     // An upload would replace it, and so would what a failed one puts back.
-    if (IsTransferring()) throw CBaseException(here, ErrorCode::Busy);
+    if (work_.IsTransferring()) throw CBaseException(here, ErrorCode::Busy);
     // A new device's tag is blank. Then the present one stays, and so does the address where there is none:
     // without one the next connection would fail.
     std::u16string tag = ToTag(document.GetTag());

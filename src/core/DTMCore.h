@@ -11,7 +11,6 @@
 #include <atomic>
 #include <functional>
 #include <mutex>
-#include <set>
 #include <string>
 #include <string_view>
 
@@ -105,8 +104,6 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
     void OnControlClosed(std::u16string_view progId) override;
 
     void OnTransferFinished(std::u16string_view invokeId, bool success) override;
-    void ForgetTransfer(std::u16string_view invokeId);
-    bool IsTransferring();
 
     void OnStateChanged(DTMState oldState, DTMState newState, std::u16string_view reason) override;
     void OnValueChanged(int32_t parameterId, MemoryKind memoryKind) override;
@@ -176,9 +173,6 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
     enum class TransferState { None, Running, AppliesEdits };  // the last one: when it has ended
     std::atomic<TransferState> transfer_ = TransferState::None;
     std::atomic<bool> isTagReceived_ = false;  // by the transfer in hand
-
-    std::mutex transfersLock_;
-    std::set<std::u16string> transfers_;  // that were asked for and whose end isn't told yet
 
     std::mutex onlineRequestsLock_;  // over the number and the cancel that belongs to it
     int32_t onlineRequests_ = 0;     // those that may read the online values in one go

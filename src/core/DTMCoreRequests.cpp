@@ -30,10 +30,7 @@ bool CDTMCore::RequestTransfer(const std::u16string& invokeId, ITransferService&
     // Those that the transfer in hand applies at its end are there before this one begins.
     if (transfer_ != TransferState::AppliesEdits && !work_.SetEditsAside(service)) return false;
     service.SetInvokeId(invokeId);
-    {
-        const std::scoped_lock hold(transfersLock_);
-        transfers_.insert(invokeId);
-    }
+    work_.ExpectTransfer(invokeId);
     Frame().GetUIManager().NotifyAllControls(started, u"");
     if (model_.GetOperations()->IsMethodRunning())
         Frame().SignalError(GetLanguageText(u"TRANSFER_WAITS_FOR_METHOD"));
@@ -53,37 +50,25 @@ bool CDTMCore::RequestTransfer(const std::u16string& invokeId, ITransferService&
         },
         [this, invokeId, tellFailed, isTold](bool wasTaken) {
             if (!*isTold) (work_.*tellFailed)(invokeId, wasTaken);
-            ForgetTransfer(invokeId);  // nobody is told of the end of a cancelled one
-        }));
-}
-
-void CDTMCore::ForgetTransfer(std::u16string_view invokeId) {
-    const std::scoped_lock hold(transfersLock_);
-    transfers_.erase(std::u16string(invokeId));
-}
-
-bool CDTMCore::IsTransferring() {
-    const std::scoped_lock hold(transfersLock_);
-    return !transfers_.empty();
+            work_.ForgetTransfer(invokeId);  // the frame isn't told of the end of a cancelled one
+        },
+        CommandRequest::Kind::Transfer, invokeId));
 }
 
 void CDTMCore::OnTransferFinished(std::u16string_view invokeId, bool success) {
-    ForgetTransfer(invokeId);
+    work_.ForgetTransfer(invokeId);
     if (!isTagReceived_.exchange(false) || !success) return;
     tag_.SetValue(GetTagOf(MemoryKind::Offline));
     Frame().SignalParameterChanged();
 }
 
-// Each service knows its own transfers. The user interfaces don't wait until the device has answered, and
-// hear it again when the transfer has ended.
+// One that waits ends at once, and the one in hand as soon as the actuator has answered. The user interfaces
+// hear of it then: until its end the data set is half the actuator's.
 HRESULT CDTMCore::CancelAction(BSTR invokeId, VARIANT_BOOL* result) {
     return Answer(u"CDTMCore::CancelAction", {}, result, [&] {
         const std::u16string_view id = TextOf(invokeId);
-        const auto cancel = [&](ITransferService* service, ControlNotification ended) {
-            if (service && service->Abort(id)) Frame().GetUIManager().NotifyAllControls(ended, u"Canceled");
-        };
-        cancel(model_.GetUploadService(), ControlNotification::UploadEnded);
-        cancel(model_.GetDownloadService(), ControlNotification::DownloadEnded);
+        work_.CancelTransfer(id);
+        queue_.Remove(CommandRequest::Kind::Transfer, id);
         return true;
     });
 }

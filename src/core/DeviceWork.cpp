@@ -105,16 +105,52 @@ void CDeviceWork::Download(std::u16string_view invokeId) {
         &CDTMBaseImpl::SignalDownloadFinished);
 }
 
-void CDeviceWork::TellUploadFailed(std::u16string_view invokeId, bool wasTaken) {
+template <class Finished>
+void CDeviceWork::TellNeverRan(const Transfer& transfer, std::u16string_view invokeId, bool wasTaken,
+                               const Finished& finished) {
     EndSettingAside(false);
-    frame_.GetUIManager().NotifyAllControls(Transfer::upload.ended, Transfer::upload.failed);
-    if (wasTaken) frame_.SignalUploadFinished(invokeId, false);
+    const bool isCancelled = [&] {
+        const std::scoped_lock hold(transfersLock_);
+        const auto found = transfers_.find(invokeId);
+        return found != transfers_.end() && found->second;
+    }();
+    frame_.GetUIManager().NotifyAllControls(transfer.ended, isCancelled ? u"Canceled" : transfer.failed);
+    if (wasTaken && !isCancelled) (frame_.*finished)(invokeId, false);
+}
+
+void CDeviceWork::TellUploadFailed(std::u16string_view invokeId, bool wasTaken) {
+    TellNeverRan(Transfer::upload, invokeId, wasTaken, &CDTMBaseImpl::SignalUploadFinished);
 }
 
 void CDeviceWork::TellDownloadFailed(std::u16string_view invokeId, bool wasTaken) {
-    EndSettingAside(false);
-    frame_.GetUIManager().NotifyAllControls(Transfer::download.ended, Transfer::download.failed);
-    if (wasTaken) frame_.SignalDownloadFinished(invokeId, false);
+    TellNeverRan(Transfer::download, invokeId, wasTaken, &CDTMBaseImpl::SignalDownloadFinished);
+}
+
+void CDeviceWork::ExpectTransfer(std::u16string_view invokeId) {
+    const std::scoped_lock hold(transfersLock_);
+    transfers_.insert_or_assign(std::u16string(invokeId), false);
+}
+
+void CDeviceWork::CancelTransfer(std::u16string_view invokeId) {
+    {
+        const std::scoped_lock hold(transfersLock_);
+        const auto found = transfers_.find(invokeId);
+        if (found != transfers_.end()) found->second = true;
+    }
+    for (ITransferService* const service :
+         std::initializer_list<ITransferService*>{model_.GetUploadService(), model_.GetDownloadService()})
+        if (service) service->Abort(invokeId);  // each knows its own
+}
+
+void CDeviceWork::ForgetTransfer(std::u16string_view invokeId) {
+    const std::scoped_lock hold(transfersLock_);
+    const auto found = transfers_.find(invokeId);
+    if (found != transfers_.end()) transfers_.erase(found);
+}
+
+bool CDeviceWork::IsTransferring() {
+    const std::scoped_lock hold(transfersLock_);
+    return !transfers_.empty();
 }
 
 void CDeviceWork::OnTransferred(const Transfer& transfer) {
@@ -176,6 +212,10 @@ bool CDeviceWork::WereEditsReplaced() {
 }
 
 void CDeviceWork::EndSettingAside(bool areDropped) {
+    if (!areDropped) {
+        const std::scoped_lock hold(transfersLock_);
+        if (transfers_.size() > 1) return;  // another one may still replace them
+    }
     const ValueScope scope(*model_.GetParameters());
     const std::vector<int32_t> edits = std::exchange(setAside_, {});
     if (areDropped || edits.empty()) return;

@@ -8,6 +8,7 @@
 #include <atomic>
 #include <cstdint>
 #include <map>
+#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -33,13 +34,19 @@ class CDeviceWork {
                 const CRequestQueue& queue)
         : frame_(frame), model_(model), access_(access), queue_(queue) {}
 
+    // From the request of a transfer until its end is told.
+    void ExpectTransfer(std::u16string_view invokeId);
+    void CancelTransfer(std::u16string_view invokeId);
+    void ForgetTransfer(std::u16string_view invokeId);
+    bool IsTransferring();
+
     // The end goes to the frame under the request's invoke id.
     void Upload(std::u16string_view invokeId);
     void Download(std::u16string_view invokeId);
     void TellUploadFailed(std::u16string_view invokeId, bool wasTaken);  // of one that never ran
     void TellDownloadFailed(std::u16string_view invokeId, bool wasTaken);
 
-    // Edits of the data set that a transfer replaces. They are back when it doesn't succeed.
+    // Edits of the data set that a transfer replaces. They are back when none succeeds that was asked for.
     bool SetEditsAside(ITransferService& transfer);  // false: the user wants to keep them
     void EndSettingAside(bool areDropped);
     bool WereEditsReplaced();  // and nobody has asked since
@@ -76,6 +83,9 @@ class CDeviceWork {
     template <class Perform, class Finished>
     void Run(const Transfer& transfer, std::u16string_view invokeId, const Perform& perform,
              const Finished& finished);
+    template <class Finished>
+    void TellNeverRan(const Transfer& transfer, std::u16string_view invokeId, bool wasTaken,
+                      const Finished& finished);
     void OnTransferred(const Transfer& transfer);
     void AlignOnlineMemory(bool isWholeDataSet);
     void ForgetWhatWasSent(const IDownloadService& download);
@@ -118,4 +128,7 @@ class CDeviceWork {
     std::vector<int32_t> setAside_;  // parameters of the data set
     CBinaryBuffer setAsideValues_;
     bool wereEditsReplaced_ = false;
+
+    std::mutex transfersLock_;
+    std::map<std::u16string, bool, std::less<>> transfers_;  // by invoke id; true: it is cancelled
 };

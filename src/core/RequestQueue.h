@@ -15,7 +15,7 @@ class CDTMBaseImpl;
 
 class CommandRequest {
   public:
-    enum class Kind { Other, Read, Write, Apply, Method, Print };  // by which requests are taken back
+    enum class Kind { Other, Read, Write, Apply, Method, Print, Transfer };  // by which requests are taken back
 
     // The end comes once, however it comes about: the work is done or has failed, or the queue has refused
     // the request or given it up. `wasTaken` is false for a refused one only.

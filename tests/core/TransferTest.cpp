@@ -60,10 +60,8 @@ TEST_F(TransferThreads, EachEndsForTheFrameAndForTheUserInterfaces) {
             if (each == kind) results.push_back(text::ToUtf8(result));
         return results;
     };
-    ASSERT_TRUE(DtmSite::WaitUntil([&] { return ends(ControlNotification::UploadEnded).size() == 4; }));
-    // The user interfaces hear of a cancel at once, and again when the transfer would have had its turn.
-    EXPECT_THAT(ends(ControlNotification::UploadEnded),
-                ElementsAre("Canceled", "Success", "Success", "Canceled"));
+    ASSERT_TRUE(DtmSite::WaitUntil([&] { return ends(ControlNotification::UploadEnded).size() == 3; }));
+    EXPECT_THAT(ends(ControlNotification::UploadEnded), ElementsAre("Canceled", "Success", "Success"));
     EXPECT_THAT(ends(ControlNotification::DownloadEnded), ElementsAre("Success"));
     EXPECT_THAT(TakeEnds(), ElementsAre("u1+", "d4+", "u3+"));
 
@@ -157,6 +155,31 @@ TEST_F(TransferThreads, BringNothingBackThatTheUserHasHeardIsGivenUp) {
     ASSERT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnUploadFinished"); }));
     EXPECT_THAT(TakeEnds(), ElementsAre("u-"));
     EXPECT_EQ(Value(offline, Setting::PartialStroke), before);
+}
+
+// The user interfaces hear of the end when the data set is as it was, and not before.
+TEST_F(TransferThreads, GiveEditsBackWhenTheyAreCancelledUnlessTheNextOneReplacesThem) {
+    ScriptedControl& offline = Open(kOfflineFunction);
+    ASSERT_TRUE(site->Upload());
+    const std::string before = Value(offline, Setting::PartialStroke);
+    site->onUserDialog = [](std::u16string_view) { return u"buttonOk"; };
+    for (const bool isRequestedAgain : {false, true}) {
+        SCOPED_TRACE(isRequestedAgain);
+        offline.Enter(Setting::PartialStroke, u"20");
+        bench.actuator->Misbehave({.command = 13, .times = 1, .delay = 200});
+        bench.actuator->TakeCommands();
+        TakeEnds();
+        ASSERT_TRUE(Request(Upload, u"u1"));
+        WaitForCommand(13);
+        Cancel(u"u1");
+        if (isRequestedAgain) {
+            ASSERT_TRUE(Request(Upload, u"u2"));
+        }
+        EXPECT_TRUE(WaitFor(offline, ControlNotification::UploadEnded,
+                            isRequestedAgain ? u"Success" : u"Canceled"));
+        EXPECT_EQ(Value(offline, Setting::PartialStroke), isRequestedAgain ? before : "20");
+        offline.notifications.clear();
+    }
 }
 
 // A download knows nothing of the actuator but what it writes.

@@ -11,6 +11,14 @@ namespace {
 
 using testing::HasSubstr;
 
+TEST(ProjectFolder, KeepsWhatIsPrintedWithinOneSecond) {
+    const TemporaryFolder folder;
+    const Project project(folder.Path(), u"FV-101");
+    const std::u16string first = project.SavePage("online"), second = project.SavePage("offline");
+    EXPECT_EQ(files::ReadFile(first).bytes, "online");
+    EXPECT_EQ(files::ReadFile(second).bytes, "offline");
+}
+
 TEST_F(FrameUser, ChangesATorqueInTheActuatorAndSeesItsAlarms) {
     ChoosePage(u"Torque");
     Enter(u"Closing torque", u"65");

@@ -66,7 +66,7 @@ void CUIManager::RegisterControl(std::u16string_view progId, std::u16string_view
     {
         const CAutoLock lock(controlsLock_.GetCriticalSection());
         controls_.push_back(std::move(entry));
-        if (transfer_) QueueNotification(controls_.back(), *transfer_, u"");
+        if (!transfers_.empty()) QueueNotification(controls_.back(), transfers_.back(), u"");
     }
     notification_->SignalFunctionChanged();
 }
@@ -142,10 +142,16 @@ void CUIManager::NotifyControl(std::u16string_view progId, ControlNotification k
 void CUIManager::NotifyAllControls(ControlNotification kind, std::u16string_view payload) {
     using enum ControlNotification;
     const CAutoLock lock(controlsLock_.GetCriticalSection());
-    if (kind == UploadStarted || kind == DownloadStarted) transfer_ = kind;
-    if (kind == UploadEnded || kind == DownloadEnded) transfer_.reset();
-    for (const Control& control : controls_)
-        QueueNotification(control, kind, payload);
+    const auto tell = [&](ControlNotification what, std::u16string_view text) {
+        for (const Control& control : controls_)
+            QueueNotification(control, what, text);
+    };
+    if (kind == UploadStarted || kind == DownloadStarted) transfers_.push_back(kind);
+    tell(kind, payload);
+    if (kind != UploadEnded && kind != DownloadEnded) return;
+    const auto ended = std::ranges::find(transfers_, kind == UploadEnded ? UploadStarted : DownloadStarted);
+    if (ended != transfers_.end()) transfers_.erase(ended);
+    if (!transfers_.empty()) tell(transfers_.back(), u"");  // the next one
 }
 
 void CUIManager::QueueNotification(const Control& control, ControlNotification kind,

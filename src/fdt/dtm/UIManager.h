@@ -8,8 +8,8 @@
 #include <atomic>
 #include <list>
 #include <memory>
-#include <optional>
 #include <string>
+#include <vector>
 
 #include "contracts/DtmControl.h"
 #include "fdt/dtm/FunctionControls.h"
@@ -72,9 +72,9 @@ class CUIManager final : public IControlNotifications, public IFunctionControls 
     CWorkingThreads* threads_ = nullptr;
     IUnknown* dtm_ = nullptr;
 
-    Threading::CCriticalSection controlsLock_;     // taken before the queue's
-    std::list<Control> controls_;                  // in the order of their registration
-    std::optional<ControlNotification> transfer_;  // has started: who opens meanwhile hears it, too
+    Threading::CCriticalSection controlsLock_;    // taken before the queue's
+    std::list<Control> controls_;                 // in the order of their registration
+    std::vector<ControlNotification> transfers_;  // have started: who opens meanwhile hears it, too
     std::atomic<bool> isClosing_ = false;
     CWorkingThreads delivery_;  // the one that is under way
     Threading::CWorkerQueue<CUIManager, Notification> notifications_{Threading::ComMode::Apartment};

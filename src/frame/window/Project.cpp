@@ -15,11 +15,13 @@ constexpr std::u16string_view kPage = u".html";
 
 std::u16string Project::Save(std::string_view bytes, std::u16string_view ending) const {
     const SYSTEMTIME now = SystemClock().GetLocalTime();
-    const std::u16string path =
+    const std::u16string name =
         folder_ + u"\\" + systemTag_ +
         text::Format(u" %04d-%02d-%02d %02d.%02d.%02d", int32_t{now.wYear}, int32_t{now.wMonth},
-                     int32_t{now.wDay}, int32_t{now.wHour}, int32_t{now.wMinute}, int32_t{now.wSecond}) +
-        std::u16string(ending);
+                     int32_t{now.wDay}, int32_t{now.wHour}, int32_t{now.wMinute}, int32_t{now.wSecond});
+    std::u16string path = name + std::u16string(ending);
+    for (int32_t number = 2; files::Exists(path); ++number)  // of the same second
+        path = name + text::Format(u" (%d)", number) + std::u16string(ending);
     files::CreateFolders(folder_);
     return files::ReplaceFile(path, bytes) ? path : std::u16string();
 }
