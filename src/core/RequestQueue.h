@@ -15,7 +15,8 @@ class CDTMBaseImpl;
 
 class CommandRequest {
   public:
-    enum class Kind { Other, Read, Write, Apply, Method, Print, Transfer };  // by which requests are taken back
+    // By which requests are taken back.
+    enum class Kind { Other, Read, Write, Apply, Method, Print, Transfer };
 
     // The end comes once, however it comes about: the work is done or has failed, or the queue has refused
     // the request or given it up. `wasTaken` is false for a refused one only.
