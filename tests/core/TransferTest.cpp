@@ -175,8 +175,8 @@ TEST_F(TransferThreads, GiveEditsBackWhenTheyAreCancelledUnlessTheNextOneReplace
         if (isRequestedAgain) {
             ASSERT_TRUE(Request(Upload, u"u2"));
         }
-        EXPECT_TRUE(WaitFor(offline, ControlNotification::UploadEnded,
-                            isRequestedAgain ? u"Success" : u"Canceled"));
+        EXPECT_TRUE(
+            WaitFor(offline, ControlNotification::UploadEnded, isRequestedAgain ? u"Success" : u"Canceled"));
         EXPECT_EQ(Value(offline, Setting::PartialStroke), isRequestedAgain ? before : "20");
         offline.notifications.clear();
     }

@@ -203,7 +203,8 @@ class Methods : public MethodSession {
         };
     }
     std::function<void()> GarbleQuestionsHowItWent(int times) {
-        return [=, this] { actuator->Misbehave({.command = 48, .times = times, .communicationStatus = 0x88}); };
+        return
+            [=, this] { actuator->Misbehave({.command = 48, .times = times, .communicationStatus = 0x88}); };
     }
     std::function<void()> Close(uint32_t percent) { return Move(&SimulatedActuator::Close, percent); }
 
