@@ -131,7 +131,7 @@ TEST_F(MethodEngine, MasksDecideWhichStatusEndsAMethodOrRepeatsTheCommand) {
          &Masks::IgnoreAllResponseCodes,
          {13},
          kAborted,
-         Say(u"DEVICE_COMMUNICATION_ERROR")},
+         Say(u"HART_REQUEST_GARBLED")},
         {"a refusal that passes",
          {{.times = 2, .responseCode = ResponseCode::WriteProtected}},
          [](Masks& masks) { masks.responseCodeRetry = 4; },

@@ -90,7 +90,7 @@ void CHARTBuiltInLibrary::CheckAbortMasks(const CCommandIdentifier& command,
     if (status.isCommandResponse && Meets(masks_.responseCodeAbort, status.code))
         Abort(here, DescribeResponse(command.commandNumber, status.code));
     if (!status.isCommandResponse && Meets(masks_.communicationStatusAbort, status.code))
-        Abort(here, GetLanguageText(u"DEVICE_COMMUNICATION_ERROR"));
+        Abort(here, GetLanguageText(u"HART_REQUEST_GARBLED"));
 }
 
 bool CHARTBuiltInLibrary::HasToBeRepeated(const CDataExchangeStatus& status) const {
