@@ -239,6 +239,15 @@ TEST_F(Screens, APrintoutHasWhatTheScreenShowsExceptThePassword) {
     const std::vector<CPrimitiveParameter*> values = GetValues(session->GetMemory(MemoryKind::Offline));
     EXPECT_THAT(text::ToUtf8(Print(Session::OfflineFunction, true)),
                 AllOf(HasSubstr("\"Closes on\" fdt:display=\"Unknown\""), HasSubstr(remark)));
+    const auto applyBreakoutTorque = [&](std::u16string_view value) {
+        std::u16string error;
+        IVirtualMemory& dataSet = session->GetMemory(MemoryKind::Offline);
+        dataSet.GetPrimitiveParameter(kBreakoutTorque)->SetFromEngineeringValue(value, error);
+        dataSet.GetBufferAdministration()->CommitWorkingCopy();
+    };
+    applyBreakoutTorque(u"101");  // no limit
+    EXPECT_THAT(text::ToUtf8(Print(Session::OfflineFunction, true)), HasSubstr(remark));
+    applyBreakoutTorque(u"40");
     std::ranges::for_each(values, [](CPrimitiveParameter* value) { value->SetValid(true); });
     EXPECT_THAT(text::ToUtf8(Print(Session::OfflineFunction, true)), HasSubstr(remark))
         << "as in a data set that a former version has saved";

@@ -196,11 +196,6 @@ void DescribePrimitive(const CPrimitiveParameter& parameter, CParameterDescripti
     DescribeType(parameter, builder, data, withValidators);
 }
 
-// The breakout torque is one, too, while it has no limit.
-bool IsSetting(const CPrimitiveParameter& parameter) {
-    return parameter.GetHandling() == Handling::ReadWrite || parameter.IsOpenBreakoutSetting();
-}
-
 bool IsValueOutdated(const CParameterBase& parameter, const CParameterDescriptionBuilder& builder) {
     return !parameter.IsComputed() &&
            CParameterBase::CurrentTimeStamp() - parameter.GetTimeStamp() > builder.GetMaxValueAge();
@@ -234,11 +229,11 @@ ParameterState GetParameterState(const CParameterBase* parameter,
         return state;
     }
     // In the data set the user can give a setting its value himself.
-    if (!primitive->IsValid() && (isOnline || !IsSetting(*primitive))) state.isAvailable = false;
+    if (!primitive->IsValid() && (isOnline || !primitive->IsSetting())) state.isAvailable = false;
     if (primitive->GetHandling() == Handling::Write) state.isAvailable = true;
 
     state.isOutdated =
-        !state.isAvailable && primitive->IsValid() && parameter->GetTimeStamp() != 0 && IsSetting(*primitive);
+        !state.isAvailable && primitive->IsValid() && parameter->GetTimeStamp() != 0 && primitive->IsSetting();
     if (primitive->GetSource()) {
         const ParameterState source = GetParameterState(primitive->GetSource(), builder);
         state.isAvailable = source.isAvailable;

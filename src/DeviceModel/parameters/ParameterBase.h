@@ -173,6 +173,8 @@ class CPrimitiveParameter : public CParameterBase, public IParameterAction {
     uint32_t GetWriteDelay() const { return 0; }  // milliseconds to wait after a write to the device
     void SetOpenBreakoutSetting(bool on) { openBreakoutSetting_ = on; }
     bool IsOpenBreakoutSetting() const { return openBreakoutSetting_; }
+    // People change it. The breakout torque is one, too, while it has no limit.
+    bool IsSetting() const { return GetHandling() == Handling::ReadWrite || IsOpenBreakoutSetting(); }
     // Confidential values never reach the log or the screen.
     void SetConfidential(bool on) { confidential_ = on; }
     bool IsConfidential() const { return confidential_; }

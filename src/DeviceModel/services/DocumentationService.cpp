@@ -146,7 +146,7 @@ class CDocumentationService::LayoutPrinter {
         std::vector<const CPrimitiveParameter*> told;  // by the actuator only
         for (const int32_t id : ids) {
             const CPrimitiveParameter* const parameter = memory_.GetPrimitiveParameter(id);
-            if (parameter->GetHandling() == Handling::Read) told.push_back(parameter);
+            if (!parameter->IsSetting()) told.push_back(parameter);
         }
         const bool hasMarks = !std::ranges::all_of(told, &CPrimitiveParameter::IsValid);
         return std::ranges::any_of(told, [&](const CPrimitiveParameter* parameter) {
