@@ -232,8 +232,8 @@ ParameterState GetParameterState(const CParameterBase* parameter,
     if (!primitive->IsValid() && (isOnline || !primitive->IsSetting())) state.isAvailable = false;
     if (primitive->GetHandling() == Handling::Write) state.isAvailable = true;
 
-    state.isOutdated =
-        !state.isAvailable && primitive->IsValid() && parameter->GetTimeStamp() != 0 && primitive->IsSetting();
+    state.isOutdated = !state.isAvailable && primitive->IsValid() && parameter->GetTimeStamp() != 0 &&
+                       primitive->IsSetting();
     if (primitive->GetSource()) {
         const ParameterState source = GetParameterState(primitive->GetSource(), builder);
         state.isAvailable = source.isAvailable;
