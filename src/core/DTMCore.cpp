@@ -174,10 +174,10 @@ void CDTMCore::LinkSlaveAddressWithDeviceModel() {
         // Not as an edit: what the user has entered and not applied yet stays that.
         for (const MemoryKind kind : {MemoryKind::Offline, MemoryKind::Online})
             GetMemory(kind).GetPrimitiveParameter(kPollingAddress)->SetRawValue(address);
-        // Until the device tells its address, the page shows where it is looked for.
-        CPrimitiveParameter& shown = *GetMemory(MemoryKind::Online).GetPrimitiveParameter(kPollingAddress);
-        shown.SetTimeStamp(CParameterBase::CurrentTimeStamp());
-        shown.SetValid(true);
+        // It is where the device is looked for. Which one it has it tells itself.
+        CPrimitiveParameter& told = *GetMemory(MemoryKind::Online).GetPrimitiveParameter(kPollingAddress);
+        told.SetTimeStamp(0);
+        told.SetValid(false);
     });
 }
 

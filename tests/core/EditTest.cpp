@@ -516,8 +516,8 @@ TEST_F(EditThreads, OnlyWhatTheUserHasEnteredIsAnEdit) {
     EXPECT_EQ(Value(online, Setting::PartialStroke), "33");
 
     bench.actuator->Stop();
-    EXPECT_TRUE(read(Setting::Opening));
-    EXPECT_EQ(Value(online, Setting::Stopped), "1");
+    EXPECT_TRUE(read(Setting::Opening));  // or the last one is heard of again
+    EXPECT_TRUE(DtmSite::WaitUntil([&] { return Value(online, Setting::Stopped) == "1"; }));
     online.Manage(EditCode::Apply);
     ASSERT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
     EXPECT_TRUE(online.Has(ControlNotification::WritingStarted, u"0"));
@@ -701,6 +701,8 @@ TEST_F(EditThreads, AnActuatorThatHasMovedWithoutAnAnswerIsFoundAndNobodyElseInI
 
 TEST_F(EditThreads, AnActuatorThatSomebodyElseHasMovedTellsItsAddressAndIsFoundThere) {
     ScriptedControl& online = Open(kOnlineFunction);
+    EXPECT_THAT(text::ToUtf8(online.Describe(Setting::PollingAddress)), HasSubstr("available=\"0\""))
+        << "so far it's only looked for there";
     ASSERT_TRUE(site->Upload());
     bench.actuator->SetPollingAddress(7);
     online.ReadFromDevice(Setting::PollingAddress);

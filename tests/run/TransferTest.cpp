@@ -100,6 +100,12 @@ TEST_F(ActuatorSession, ADownloadTellsAtItsEndWhatTheActuatorLacks) {
         TakeOutput(),
         IsToldOnce(failed + "The exchange with the actuator failed: .+ concerns \"Travel timer\". The "
                             "transfer ended too early. This concerns \"Opening time, timer on\", .+"));
+
+    // Its reply has settings, too, but the actuator has them.
+    actuator->Behave();
+    actuator->Misbehave({.command = 160, .responseCode = 16});
+    session->Download();
+    EXPECT_THAT(TakeOutput(), MatchesRegex(".+ This concerns \"Opening time, timer off\"\\. "));
 }
 
 // The rest of the settings is worth having.

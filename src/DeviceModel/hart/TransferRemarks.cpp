@@ -18,6 +18,15 @@ void CTransferRemarks::Add(Origin origin, std::u16string_view reason,
             known.push_back(value);
 }
 
+void CTransferRemarks::Add(const CTransferRemarks& other,
+                           const std::function<bool(int32_t parameterId)>& isMeant) {
+    for (const Remark& remark : other.remarks_) {
+        std::vector<CPrimitiveParameter*> values = remark.values;
+        std::erase_if(values, [&](const CPrimitiveParameter* value) { return !isMeant(value->GetId()); });
+        Add(other.hasAnswer_ ? Origin::Device : Origin::Line, remark.reason, values);
+    }
+}
+
 bool CTransferRemarks::IsAbout(const std::function<bool(int32_t parameterId)>& isMeant) const {
     return std::ranges::any_of(remarks_, [&](const Remark& remark) {
         return std::ranges::any_of(remark.values, isMeant, &CPrimitiveParameter::GetId);

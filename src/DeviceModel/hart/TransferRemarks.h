@@ -16,6 +16,9 @@ class CTransferRemarks {
 
     void Add(Origin origin, std::u16string_view reason, const std::vector<CPrimitiveParameter*>& values);
 
+    // What another one has, as far as it is about the values that are meant.
+    void Add(const CTransferRemarks& other, const std::function<bool(int32_t parameterId)>& isMeant);
+
     bool IsEmpty() const { return remarks_.empty(); }
     bool HasAnswer() const { return hasAnswer_; }  // of the device
     bool IsAbout(const std::function<bool(int32_t parameterId)>& isMeant) const;

@@ -135,8 +135,8 @@ class CDocumentationService::LayoutPrinter {
                });
     }
 
-    // Has an actuator ever been read into the data set? What didn't come is marked. Former versions marked
-    // nothing: there only a text tells, such as the serial number, that is no initial value.
+    // Does the data set have anything that only an actuator knows? What didn't come is marked. Former
+    // versions marked nothing: there only a text tells, such as the serial number, that is no initial value.
     bool HasDeviceData() const {
         std::set<int32_t> known;
         std::vector<int32_t> ids;

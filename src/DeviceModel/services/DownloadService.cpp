@@ -90,9 +90,14 @@ void CDownloadService::Complete() {
         const bool isSameDevice = known == environment_.identificationService->GetSerialNumber();
         if (isWhole && isSameDevice && !DoesDeviceDifferIn(deviceData_)) return;
     }
+    // The replies have settings, too, which were written: the user needn't hear of these.
+    CTransferRemarks remarks;
+    environment_.communication.SetRemarks(&remarks);
     for (const int32_t id : PlanReads(environment_.communication, deviceData_))
         static_cast<void>(
             HoldErrors(u"CDownloadService::Complete", [&] { environment_.communication.ReadParameter(id); }));
+    environment_.communication.SetRemarks(&GetRemarks());
+    GetRemarks().Add(remarks, [this](int32_t id) { return std::ranges::count(deviceData_, id) > 0; });
     {
         const ValueScope scope(dataSet);
         for (const int32_t id : GetItems())  // a reply that got lost may have had them, too
