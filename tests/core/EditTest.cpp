@@ -516,8 +516,9 @@ TEST_F(EditThreads, OnlyWhatTheUserHasEnteredIsAnEdit) {
     EXPECT_EQ(Value(online, Setting::PartialStroke), "33");
 
     bench.actuator->Stop();
-    EXPECT_TRUE(read(Setting::Opening));  // or the last one is heard of again
-    EXPECT_TRUE(DtmSite::WaitUntil([&] { return Value(online, Setting::Stopped) == "1"; }));
+    // The first one may still be the read from before.
+    EXPECT_TRUE(DtmSite::WaitUntil(
+        [&] { return read(Setting::Opening) && Value(online, Setting::Stopped) == "1"; }));
     online.Manage(EditCode::Apply);
     ASSERT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
     EXPECT_TRUE(online.Has(ControlNotification::WritingStarted, u"0"));
