@@ -517,8 +517,8 @@ TEST_F(EditThreads, OnlyWhatTheUserHasEnteredIsAnEdit) {
 
     bench.actuator->Stop();
     // The first one may still be the read from before.
-    EXPECT_TRUE(DtmSite::WaitUntil(
-        [&] { return read(Setting::Opening) && Value(online, Setting::Stopped) == "1"; }));
+    EXPECT_TRUE(
+        DtmSite::WaitUntil([&] { return read(Setting::Opening) && Value(online, Setting::Stopped) == "1"; }));
     online.Manage(EditCode::Apply);
     ASSERT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
     EXPECT_TRUE(online.Has(ControlNotification::WritingStarted, u"0"));
