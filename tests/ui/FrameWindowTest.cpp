@@ -90,6 +90,20 @@ TEST_F(FrameUser, FindsAnActuatorAgainWhoseAddressWasChanged) {
     EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Connected"); }));
 }
 
+TEST_F(FrameUser, FindsAnActuatorAgainWhoseAddressWasStillBeingChangedAtTheEnd) {
+    ChoosePage(u"Identification");
+    user.Pick(FindValue(u"Polling address"), 5);
+    Settle();
+    bench.actuator->Misbehave({.command = 6, .times = 1, .delay = 500});
+    Press(u"Apply");
+    CloseFrame(MessageResult::Yes);
+    ASSERT_EQ(bench.actuator->GetPollingAddress(), 5);
+    bench.actuator->SetPollingAddress(0);  // the next program has a new one
+    OpenFrame();
+    WaitForCheck();
+    EXPECT_EQ(bench.actuator->GetPollingAddress(), 5);
+}
+
 TEST_F(FrameUser, SeesTheNextDayThatTheActuatorWasChangedSinceTheDataSetWasSaved) {
     const auto isMarked = [&] { return IsStatusShown(u"The data set may differ from the actuator"); };
     Choose(u"Data set ▾", u"Upload");

@@ -383,9 +383,7 @@ bool FrameWindow::MayLeave() {
         ShowDocuments();
         if (!site_->CloseControl(invokeId)) return false;
     }
-    // A new data set is kept for its address alone: the next DTM would look for the actuator at the usual
-    // one.
-    if (!IsSaved() && !(site_->HasNewDataSet() && site_->GetPollingAddress() == 0)) {
+    if (!HasNothingToSave()) {
         const MessageResult answer =
             AskUser(*this, {.type = MessageType::Question,
                             .title = project_.GetSystemTag(),
@@ -397,13 +395,21 @@ bool FrameWindow::MayLeave() {
     return true;
 }
 
+// A new data set is kept for its address alone: the next DTM would look for the actuator at the usual one.
+bool FrameWindow::HasNothingToSave() {
+    return IsSaved() || (site_->HasNewDataSet() && site_->GetPollingAddress() == 0);
+}
+
 void FrameWindow::Release() {
     if (!site_->GetDtm()) return;
-    const bool wasSaved = IsSaved();
+    const bool hadNothingToSave = HasNothingToSave();
     if (hasLine_) Disconnect();
+    // What was applied is written by then, such as a new address.
+    if (hadNothingToSave && !HasNothingToSave() && savedPath_.empty()) Save();
     if (!site_->ReleaseDtm()) site_->DropDtm();
     // Its last word on what was saved, such as that the actuator has been changed since.
-    if (wasSaved && !IsSaved() && !savedPath_.empty()) files::ReplaceFile(savedPath_, site_->GetDataSet());
+    if (hadNothingToSave && !IsSaved() && !savedPath_.empty())
+        files::ReplaceFile(savedPath_, site_->GetDataSet());
     LetGo();
     hasLine_ = isOnline_ = false;  // the next DTM begins without
 }

@@ -71,6 +71,7 @@ class FrameWindow final : public CWindowImpl {
     void EndTransfer(std::u16string_view how);
     void Print(int32_t functionId);
     bool Save();
+    bool HasNothingToSave();
     bool IsSaved() const { return site_->GetDataSet().empty() || site_->GetDataSet() == savedDataSet_; }
     std::u16string GetLabel(const DtmFunction& function) const;
 
