@@ -136,7 +136,8 @@ bool CEditModel::CanClose() {
     const IApplicationView* const view = controller_.GetActiveView();
     if (view && view->HasInvalidControls()) return MayLeave(*view);
     if (!hasOwnChanges_) return true;
-    const MessageResult answer = IsModified() ? AskWhetherToApply() : MessageResult::No;
+    const MessageResult answer =
+        IsModified() && !AreChangesGivenUp() ? AskWhetherToApply() : MessageResult::No;
     if (answer == MessageResult::Cancel) return false;
     if (answer == MessageResult::Yes) return ApplyChanges();
     LogErrors({}, u"CEditModel::CanClose", [&] { DiscardChanges(); });

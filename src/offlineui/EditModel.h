@@ -20,7 +20,8 @@ class CEditModel final : public CEditModelBase {
     bool ApplyChanges() override;
     bool HandleAction(const CActionEvent& event) override;
     void RefreshActiveView(bool reads = false) override;
-    bool MayDiscard() const override { return hasOwnChanges_; }  // not another user interface's
+    bool MayDiscard() const override { return hasOwnChanges_; }          // not another user interface's
+    bool AreChangesGivenUp() const override { return isTransferring_; }  // or it wouldn't have begun
     void OnValueSet(const CValueEvent& event) override;
 
   private:

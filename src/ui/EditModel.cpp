@@ -196,7 +196,9 @@ bool CEditModelBase::MayLeave(const IApplicationView& view) {
     const std::u16string title = GetText(u"CUSTOM_MSGBOX_TITLE");
     const bool isInvalid = view.HasInvalidControls();
     const bool isModified = view.HasModifiedValidControls() && MayDiscard();
-    if (isInvalid) {
+    if (AreChangesGivenUp() && (isInvalid || isModified)) {
+        if (MayDiscard()) DiscardChanges();
+    } else if (isInvalid) {
         const std::u16string text =
             GetText(isModified ? u"CUSTOM_VIEW_CHANGE_WITH_INVALID_PARAMETER_MESSAGE"
                                : u"CUSTOM_VIEW_CHANGE_WITH_INVALID_PARAMETER_MESSAGE_ONLY");

@@ -44,6 +44,8 @@ class CEditModelBase : public IUIEditModel, protected IUIEventCallback {
     // Its values as the DTM has them. With `reads`, those that only the device can tell are asked for.
     virtual void RefreshActiveView(bool reads = false) = 0;
     virtual bool MayDiscard() const { return true; }  // the edits that wait in the DTM
+    // The user has given up what is still marked, and isn't asked about it again.
+    virtual bool AreChangesGivenUp() const { return false; }
     virtual void OnValueSet(const CValueEvent&) {}
     virtual void RefreshMarks() { controller_.RefreshViewState(); }  // edits have come or gone
 

@@ -73,7 +73,7 @@ class Methods : public MethodSession {
               {Say(u"current_applied_process_val", {u"50.0", u"%"}), u"2", Open(10)},
               {Say(u"current_applied_process_val", {u"60.0", u"%"}), u"1", Close(20)},
               {Say(u"valve_has_moved", {u"40.0", u"%"}), u"1", Open(20)},
-              {Say(u"valve_has_moved", {u"60.0", u"%"}), u"1"},
+              {Say(u"valve_has_moved", {u"60.0", u"%"}), u"1", GarbleReadingTheRange()},
               {Say(u"set_the"), u"2"},
               {Say(u"apply_new_20ma_input")},
               {Say(u"current_applied_process_val", {u"60.0", u"%"}), u"1"},
@@ -201,6 +201,9 @@ class Methods : public MethodSession {
             actuator->Misbehave({.command = 0, .times = 1});
             actuator->Misbehave({.command = 0, .times = times, .losesConnection = true});
         };
+    }
+    std::function<void()> GarbleReadingTheRange() {  // when it has been set
+        return [this] { actuator->Misbehave({.command = 15, .times = 1, .communicationStatus = 0x88}); };
     }
     std::function<void()> GarbleQuestionsHowItWent(int times) {
         return

@@ -123,15 +123,25 @@ TEST_F(OfflineControl, ShowsWhatAnUploadHasBroughtAlsoWhereSomebodyHasTyped) {
     EXPECT_EQ(ReadMark(u"Closing torque"), u"");
 }
 
-TEST_F(OfflineControl, LetsNobodyEditDuringAnUpload) {
+TEST_F(OfflineControl, LetsNobodyEditDuringAnUploadNorAsksAboutWhatWasGivenUpForIt) {
+    int questions = 0;
+    site->onUserDialog = [&](std::u16string_view) {
+        ++questions;
+        return u"buttonOk";
+    };
+    Enter(u"Closing torque", u"66");
     bench.actuator->Misbehave({.command = 160, .times = 1, .delay = 600});
     VARIANT_BOOL started = VARIANT_FALSE;
     site->GetDtm().As<IDtmOnlineParameter>()->UploadRequest(_bstr_t(u"u").GetBSTR(), _bstr_t().GetBSTR(),
                                                             &started);
     EXPECT_TRUE(WaitUntil([&] { return As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly(); }));
     EXPECT_FALSE(IsWindowEnabled(FindText(u"Cancel")));
+    ChoosePage(u"Positioner");
+    EXPECT_EQ(questions, 1);
     EXPECT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnUploadFinished", u"u"); }));
     Settle();
+    ChoosePage(u"Torque");
+    EXPECT_EQ(Read(u"Closing torque"), u"55");
     EXPECT_FALSE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
 }
 

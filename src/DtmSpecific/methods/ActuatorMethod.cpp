@@ -4,6 +4,7 @@
 
 #include "DeviceModel/BaseLibraryInterfaces.h"
 #include "DeviceModel/hart/HARTCommunicationService.h"
+#include "DeviceModel/hart/TransferRemarks.h"
 #include "DeviceModel/methods/MethodExceptions.h"
 #include "DeviceModel/methods/MethodStore.h"
 #include "DeviceModel/parameters/NumericValueWrapper.h"
@@ -80,6 +81,16 @@ uint8_t CActuatorMethod::Send(int32_t command) {
     StatusBytes status{};
     GetLibrary().Send({command, 0}, status);
     return status[0];
+}
+
+void CActuatorMethod::ReadSilently(int32_t command) {
+    CHARTCommunicationService& communication = GetEnvironment().communication;
+    CTransferRemarks unheard;
+    communication.SetRemarks(&unheard);
+    static_cast<void>(HoldErrors(u"CActuatorMethod::ReadSilently", [&] {
+        communication.ExecuteCommand({command, 0});
+    }));
+    communication.SetRemarks(nullptr);
 }
 
 uint8_t CActuatorMethod::SendRestart(int32_t command) {

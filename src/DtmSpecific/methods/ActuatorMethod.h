@@ -33,6 +33,7 @@ class CActuatorMethod final : public CHARTMethodBase {
     // Commands. The body judges the response code.
     static constexpr uint8_t Done = 0;
     uint8_t Send(int32_t command);
+    void ReadSilently(int32_t command);  // what the user needn't hear of when it doesn't come
     void ShowResponse(int32_t command, uint8_t responseCode);
     // A restart: nobody answers for a while, and the connection may end. Goes on once the same actuator is
     // back; false: it hasn't come back.

@@ -46,7 +46,7 @@ void SetRangeValue(CActuatorMethod& method, std::u16string_view instruction, std
     }
     const uint8_t response = method.Send(command);
     if (response != kDone) method.ShowResponse(command, response);
-    method.Send(15);
+    method.ReadSilently(15);
 }
 
 // Until the meter in the loop shows what the actuator believes to put out.
