@@ -90,10 +90,11 @@ void CDownloadService::Complete() {
         const bool isSameDevice = known == environment_.identificationService->GetSerialNumber();
         if (isWhole && isSameDevice && !DoesDeviceDifferIn(deviceData_)) return;
     }
+    const std::vector<int32_t> reads = PlanReads(environment_.communication, deviceData_);
     // The replies have settings, too, which were written: the user needn't hear of these.
     CTransferRemarks remarks;
-    environment_.communication.SetRemarks(&remarks);
-    for (const int32_t id : PlanReads(environment_.communication, deviceData_))
+    environment_.communication.SetRemarks(&remarks);  // nothing below raises until they are put back
+    for (const int32_t id : reads)
         static_cast<void>(
             HoldErrors(u"CDownloadService::Complete", [&] { environment_.communication.ReadParameter(id); }));
     environment_.communication.SetRemarks(&GetRemarks());
