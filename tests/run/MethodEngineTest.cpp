@@ -203,6 +203,10 @@ TEST_F(MethodEngine, MoreStatusComesFromTheExpectedDeviceAndFitsTheBuffer) {
          {{.command = 48, .losesHalfByte = true}},
          {},
          Say(u"DEVICE_COMMUNICATION_ERROR")},
+        {"a warning with half a byte too little",
+         {{.command = 48, .responseCode = ResponseCode::UpdateInProgress, .losesHalfByte = true}},
+         {},
+         Say(u"DEVICE_COMMUNICATION_ERROR")},
         {"another type of device", {{.command = 0, .data = wire::Bytes(22, 1)}}, {}, "250/1"},
     };
     for (const auto& test : cases) {
