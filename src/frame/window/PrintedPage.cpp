@@ -15,7 +15,7 @@ constexpr char16_t kHead[] =
     u"h2 { font-size: 1.3em; margin: 1.6em 0 0.4em }\n"
     u"h3, h4 { font-size: 1.05em; margin: 1.2em 0 0.3em }\n"
     u"table { width: 100%%; border-collapse: collapse; break-inside: avoid }\n"
-    u"td { border-top: 1px solid #ccc; padding: 0.25em 0.5em 0.25em 0; width: 50%% }\n"
+    u"td { border-top: 1px solid #ccc; padding: 0.25em 0.5em 0.25em 0; width: 50%%; white-space: pre-wrap }\n"
     u"p { color: #666; margin-top: 0.2em }\n"
     u"</style>\n<h1>%s</h1>\n<p>%s</p>\n";
 
