@@ -164,18 +164,21 @@ inline constexpr Catalogue::ParameterId DownloadedParameters[] = {
     u"start_of_closing_temporized_zone_var",
     u"end_of_closing_temporized_zone_var"};
 
-// On the pages of the data set, but only the actuator knows it.
-inline constexpr Catalogue::ParameterId DeviceData[] = {u"opening_time_without_timer",
-                                                        u"operation_class",
-                                                        u"motor_supply_type",
-                                                        u"closing_mode",
-                                                        u"stroke_unit",
-                                                        u"nut_thread",
-                                                        u"locked_motor_timing",
-                                                        u"reverse_delay_time",
-                                                        u"external_gear_ratio",
-                                                        u"stroke_measured_during_setup",
-                                                        u"software_version",
-                                                        u"manufacture_date",
-                                                        u"actuator_number",
-                                                        u"device_id"};
+// What the data set has of the actuator, though no download writes it.
+inline constexpr Catalogue::ParameterId DeviceData[] = {
+    u"torque_limit_in_case_of_emergency_command_var",
+    u"thermal_overload_by_passed_in_case_of_emergency_command_var",
+    u"opening_time_without_timer",
+    u"operation_class",
+    u"motor_supply_type",
+    u"closing_mode",
+    u"stroke_unit",
+    u"nut_thread",
+    u"locked_motor_timing",
+    u"reverse_delay_time",
+    u"external_gear_ratio",
+    u"stroke_measured_during_setup",
+    u"software_version",
+    u"manufacture_date",
+    u"actuator_number",
+    u"device_id"};

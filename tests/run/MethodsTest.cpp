@@ -394,10 +394,10 @@ TEST_F(Methods, SendNoLoopBackToAutomaticWhoseCurrentIsFixed) {
     EXPECT_EQ(heard, Say(u"release_before_auto"));
     actuator->Misbehave({.command = 43, .times = 1, .losesConnection = true});
     MethodSession::Run(Operations(), u"zero_trim", listen);
-    EXPECT_EQ(heard, Say(u"release_before_auto")) << "though the last answer was lost";
+    EXPECT_EQ(heard, Say(u"procedure_failed") + "\n" + Say(u"release_before_auto"));
     actuator->Misbehave({.losesConnection = true});
     MethodSession::Run(Operations(), u"zero_trim", listen);
-    EXPECT_EQ(heard, Say(u"check_before_auto"));
+    EXPECT_EQ(heard, Say(u"procedure_failed") + "\n" + Say(u"check_before_auto"));
     actuator->Behave();
     Run(u"leave_fixed_current_mode", listen);
     Run(u"device_self_test", listen);

@@ -105,7 +105,8 @@ TEST_F(ActuatorSession, ADownloadTellsAtItsEndWhatTheActuatorLacks) {
     actuator->Behave();
     actuator->Misbehave({.command = 160, .responseCode = 16});
     session->Download();
-    EXPECT_THAT(TakeOutput(), MatchesRegex(".+ This concerns \"Opening time, timer off\"\\. "));
+    EXPECT_THAT(TakeOutput(), MatchesRegex(".+ This concerns (\"[a-zA-Z ]+ in an emergency\", ){2}"
+                                           "\"Opening time, timer off\"\\. "));
 }
 
 // The rest of the settings is worth having.
@@ -287,6 +288,16 @@ TEST_F(ActuatorSession, ADownloadToAnotherActuatorLeavesNothingOfTheFormerOne) {
     EXPECT_TRUE(isKnown(kBreakoutTorque));  // it came back with the same reply, but was written
     EXPECT_TRUE(session->Download());
     EXPECT_TRUE(isKnown(kOpeningTime));
+
+    // What stays as the actuator has it is told, too.
+    TakeOutput();
+    actuator->Behave();
+    actuator->Execute(142, {1});
+    EXPECT_TRUE(session->Download());
+    EXPECT_THAT(TakeOutput(), HasSubstr("keeps settings of its own that a download does not write. This "
+                                        "concerns \"Motor protection in an emergency\". "));
+    EXPECT_TRUE(session->Download());
+    EXPECT_THAT(TakeOutput(), testing::Not(HasSubstr("of its own")));
 }
 
 // Something happens while the DTM waits for a busy actuator.

@@ -43,6 +43,7 @@ std::u16string CMethodBase::Execute(std::u16string_view arguments, std::u16strin
     std::u16string result;
     bool isFinished = false;
     bool endsAbortList = false;
+    hasFailed_ = false;
     try {
         BeginRun(isAbortMethod);
         // The user has begun it for the device that is connected, and prepares that one while pages wait. Its
@@ -56,6 +57,7 @@ std::u16string CMethodBase::Execute(std::u16string_view arguments, std::u16strin
     } catch (const method_abort_exception&) {
     } catch (const CBuiltInAbortException& abort) {
         endsAbortList = isAbortMethod && abort.code == CBuiltInAbortException::Code::EndAbortList;
+        hasFailed_ = true;
         environment_.commonServices.GetLogger()->Log(Severity::Warning, name_, abort.message);
     } catch (...) {
         LogCurrentException(name_, u"CMethodBase::Execute");

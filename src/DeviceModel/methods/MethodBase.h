@@ -58,7 +58,8 @@ class CMethodBase : public IMethod {
     const CMethodEnvironment& GetEnvironment() const { return environment_; }
     IVirtualMemory& GetWorkingMemory() const { return *workingMemory_; }
     CMethodVariableVM& GetLocalVariables() const { return *localVariables_; }
-    bool RemoveAbortMethod(int32_t id);  // the first of them; false: there is none
+    bool RemoveAbortMethod(int32_t id);            // the first of them; false: there is none
+    bool HasFailed() const { return hasFailed_; }  // and the user has been told why
     [[noreturn]] void ProcessAbort() const;
 
   private:
@@ -82,6 +83,7 @@ class CMethodBase : public IMethod {
     // Of the present run
     IMethod* parent_ = nullptr;
     std::u16string controlKey_;
+    bool hasFailed_ = false;
     std::unique_ptr<CVirtualMemory> workingCopy_;
     IVirtualMemory* workingMemory_ = nullptr;
     std::unique_ptr<CMethodVariableVM> localVariables_;

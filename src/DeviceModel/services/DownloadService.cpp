@@ -1,5 +1,7 @@
 #include "DeviceModel/services/DownloadService.h"
 
+#include <map>
+
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "DeviceModel/parameters/IParameters.h"
@@ -90,6 +92,14 @@ void CDownloadService::Complete() {
         const bool isSameDevice = known == environment_.identificationService->GetSerialNumber();
         if (isWhole && isSameDevice && !DoesDeviceDifferIn(deviceData_)) return;
     }
+    std::map<CPrimitiveParameter*, std::u16string> settings;  // as they were
+    {
+        const ValueScope scope(dataSet);
+        for (const int32_t id : deviceData_) {
+            CPrimitiveParameter& value = *dataSet.GetPrimitiveParameter(id);
+            if (value.IsSetting() && value.IsValid()) settings.emplace(&value, value.GetDisplayValue());
+        }
+    }
     const std::vector<int32_t> reads = PlanReads(environment_.communication, deviceData_);
     // The replies have settings, too, which were written: the user needn't hear of these.
     CTransferRemarks remarks;
@@ -103,6 +113,10 @@ void CDownloadService::Complete() {
         const ValueScope scope(dataSet);
         for (const int32_t id : GetItems())  // a reply that got lost may have had them, too
             dataSet.GetPrimitiveParameter(id)->SetValid(true);
+        for (const auto& [value, before] : settings)
+            if (value->IsValid() && value->GetDisplayValue() != before)
+                GetRemarks().Add(CTransferRemarks::Origin::Device, GetLanguageText(u"DOWNLOAD_SERVICE_KEPT"),
+                                 {value});
     }
     dataSet.GetBufferAdministration()->UpdateBeneathEdits(false);
     environment_.persistenceManager->SetDirty();

@@ -245,3 +245,10 @@ void CActuatorMethod::GiveUp() {
     Wait(2, u"abort_last_error");
     Abort();
 }
+
+void CActuatorMethod::TellOutcome(std::u16string_view text) {
+    const auto* const procedure = dynamic_cast<const CActuatorMethod*>(GetParentMethod());
+    const bool hasFailed = procedure && procedure->HasFailed();
+    GetLibrary().Acknowledge((hasFailed ? GetLanguageText(u"procedure_failed") + u"\n" : u"") +
+                             GetLanguageText(text));
+}

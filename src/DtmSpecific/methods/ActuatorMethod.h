@@ -54,7 +54,8 @@ class CActuatorMethod final : public CHARTMethodBase {
     // The end. Abort methods run in the order in which they were added, unless the body returns.
     void AddAbort(int32_t id);
     [[noreturn]] void Abort() { ProcessAbort(); }
-    [[noreturn]] void GiveUp();  // after telling that the last response ended it
+    [[noreturn]] void GiveUp();                  // after telling that the last response ended it
+    void TellOutcome(std::u16string_view text);  // in an abort method: also whether the procedure has failed
 
     using CHARTMethodBase::GetLibrary;
     using CHARTMethodBase::GetMasks;

@@ -72,13 +72,13 @@ void Procedures::leave_fixed_current_mode(CActuatorMethod& method) {
         if (reason.empty()) break;
         method.TellNotReleased(reason);
     }
-    method.Acknowledge(u"loop_may_be_returned_to_auto");
+    method.TellOutcome(u"loop_may_be_returned_to_auto");
 }
 
 // Its own run has fixed no loop current. An earlier one may have, which was interrupted, or somebody else.
 void Procedures::return_to_normal(CActuatorMethod& method) {
     const std::optional<bool> isFixed = method.HasFixedCurrent();
-    method.Acknowledge(!isFixed   ? u"check_before_auto"
+    method.TellOutcome(!isFixed   ? u"check_before_auto"
                        : *isFixed ? u"release_before_auto"
                                   : u"loop_may_be_returned_to_auto");
 }

@@ -68,7 +68,8 @@ void StatusArea::Report(std::u16string_view text) {
         same != latest)
         reported_.erase(same);
     reported_.push_front(
-        {text::Format(u"%02d:%02d", int32_t{now.wHour}, int32_t{now.wMinute}), std::move(line)});
+        {text::Format(u"%02d:%02d:%02d", int32_t{now.wHour}, int32_t{now.wMinute}, int32_t{now.wSecond}),
+         std::move(line)});
     if (reported_.size() > kMostReports) reported_.pop_back();
     const auto list = As<window::TreeView>(reports_);
     list->DeleteAllItems();
