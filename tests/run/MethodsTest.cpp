@@ -447,7 +447,9 @@ TEST_F(Methods, GiveNoAllClearWhileTheActuatorMayStillTestItself) {
                                const bool isStuck = heard == Say(u"device_stuck_in_self_test");
                                return page.Interpret(isStuck ? u"cancel" : u"");
                            });
-        EXPECT_NE(heard, Say(u"loop_may_be_returned_to_auto")) << int{*wrong.command};
+        EXPECT_THAT(heard, testing::AnyOf(Say(u"device_stuck_in_self_test"),
+                                          Say(u"procedure_failed") + "\n" + Say(u"maybe_still_at_work")))
+            << int{*wrong.command};
         actuator->Behave();
         TakeOutput();
     }

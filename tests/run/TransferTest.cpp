@@ -290,14 +290,17 @@ TEST_F(ActuatorSession, ADownloadToAnotherActuatorLeavesNothingOfTheFormerOne) {
     EXPECT_TRUE(isKnown(kOpeningTime));
 
     // What stays as the actuator has it is told, too.
-    TakeOutput();
     actuator->Behave();
     actuator->Execute(142, {1});
+    actuator->Misbehave({.command = 160, .times = 1, .extraBytes = -1});
     EXPECT_TRUE(session->Download());
-    EXPECT_THAT(TakeOutput(), HasSubstr("keeps settings of its own that a download does not write. This "
-                                        "concerns \"Motor protection in an emergency\". "));
+    TakeOutput();
     EXPECT_TRUE(session->Download());
-    EXPECT_THAT(TakeOutput(), testing::Not(HasSubstr("of its own")));
+    EXPECT_THAT(
+        TakeOutput(),
+        HasSubstr("a download does not write it. This concerns \"Motor protection in an emergency\". "));
+    EXPECT_TRUE(session->Download());
+    EXPECT_THAT(TakeOutput(), testing::Not(HasSubstr("does not write")));
 }
 
 // Something happens while the DTM waits for a busy actuator.

@@ -1,7 +1,5 @@
 #include "DeviceModel/services/DownloadService.h"
 
-#include <map>
-
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/hart/CommunicationOptimizer.h"
 #include "DeviceModel/parameters/IParameters.h"
@@ -92,12 +90,12 @@ void CDownloadService::Complete() {
         const bool isSameDevice = known == environment_.identificationService->GetSerialNumber();
         if (isWhole && isSameDevice && !DoesDeviceDifferIn(deviceData_)) return;
     }
-    std::map<CPrimitiveParameter*, std::u16string> settings;  // as they were
+    std::vector<std::pair<CPrimitiveParameter*, std::u16string>> settings;  // as they were
     {
         const ValueScope scope(dataSet);
         for (const int32_t id : deviceData_) {
             CPrimitiveParameter& value = *dataSet.GetPrimitiveParameter(id);
-            if (value.IsSetting() && value.IsValid()) settings.emplace(&value, value.GetDisplayValue());
+            if (value.IsSetting() && value.IsValid()) settings.emplace_back(&value, value.GetDisplayValue());
         }
     }
     const std::vector<int32_t> reads = PlanReads(environment_.communication, deviceData_);
@@ -114,7 +112,9 @@ void CDownloadService::Complete() {
         for (const int32_t id : GetItems())  // a reply that got lost may have had them, too
             dataSet.GetPrimitiveParameter(id)->SetValid(true);
         for (const auto& [value, before] : settings)
-            if (value->IsValid() && value->GetDisplayValue() != before)
+            if (!value->IsValid())
+                value->SetValid(true);  // still to be compared the next time
+            else if (value->GetDisplayValue() != before)
                 GetRemarks().Add(CTransferRemarks::Origin::Device, GetLanguageText(u"DOWNLOAD_SERVICE_KEPT"),
                                  {value});
     }

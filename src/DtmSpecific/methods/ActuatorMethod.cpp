@@ -246,9 +246,14 @@ void CActuatorMethod::GiveUp() {
     Abort();
 }
 
+void CActuatorMethod::TellFailure(std::u16string_view text) {
+    GetLibrary().Acknowledge(GetLanguageText(u"procedure_failed") + u"\n" + GetLanguageText(text));
+}
+
 void CActuatorMethod::TellOutcome(std::u16string_view text) {
     const auto* const procedure = dynamic_cast<const CActuatorMethod*>(GetParentMethod());
-    const bool hasFailed = procedure && procedure->HasFailed();
-    GetLibrary().Acknowledge((hasFailed ? GetLanguageText(u"procedure_failed") + u"\n" : u"") +
-                             GetLanguageText(text));
+    if (procedure && procedure->HasFailed())
+        TellFailure(text);
+    else
+        Acknowledge(text);
 }

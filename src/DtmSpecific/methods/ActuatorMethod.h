@@ -54,8 +54,9 @@ class CActuatorMethod final : public CHARTMethodBase {
     // The end. Abort methods run in the order in which they were added, unless the body returns.
     void AddAbort(int32_t id);
     [[noreturn]] void Abort() { ProcessAbort(); }
-    [[noreturn]] void GiveUp();                  // after telling that the last response ended it
-    void TellOutcome(std::u16string_view text);  // in an abort method: also whether the procedure has failed
+    [[noreturn]] void GiveUp();  // after telling that the last response ended it
+    void TellFailure(std::u16string_view text);
+    void TellOutcome(std::u16string_view text);  // in an abort method: a failure, too
 
     using CHARTMethodBase::GetLibrary;
     using CHARTMethodBase::GetMasks;

@@ -1,3 +1,4 @@
+#include "DeviceModel/methods/MethodExceptions.h"
 #include "DtmSpecific/methods/ActuatorMethod.h"
 #include "DtmSpecific/methods/Procedures.h"
 
@@ -59,14 +60,8 @@ void AskHowItWent(CActuatorMethod& method, const OwnWork& work) {
     }
 }
 
-void Perform(CActuatorMethod& method, const OwnWork& work) {
+void StartAndFollow(CActuatorMethod& method, const OwnWork& work) {
     const bool isRestart = !work.waiting.empty();
-    method.Acknowledge(u"remove_loop_from_auto");
-    method.AddAbort(Procedures::ReturnToNormal);
-    method.Acknowledge(work.announcement);
-    method.PutMessage(work.progress);
-    // From now on the loop stays in manual until the actuator has told that it is free again.
-    method.RemoveAbortMethod(Procedures::ReturnToNormal);
     const uint8_t response = isRestart ? method.SendRestart(work.command) : method.Send(work.command);
     if (response != CActuatorMethod::Done) {
         method.AddAbort(Procedures::ReturnToNormal);
@@ -77,6 +72,21 @@ void Perform(CActuatorMethod& method, const OwnWork& work) {
         AskHowItWent(method, work);
     else if (!method.GoOnAfterRestart(work.waiting, [&] { AskHowItWent(method, work); }))
         method.Acknowledge(work.stillBusy);
+}
+
+void Perform(CActuatorMethod& method, const OwnWork& work) {
+    method.Acknowledge(u"remove_loop_from_auto");
+    method.AddAbort(Procedures::ReturnToNormal);
+    method.Acknowledge(work.announcement);
+    method.PutMessage(work.progress);
+    // From now on the loop stays in manual until the actuator has told that it is free again.
+    method.RemoveAbortMethod(Procedures::ReturnToNormal);
+    try {
+        StartAndFollow(method, work);
+    } catch (const CBuiltInAbortException&) {
+        method.TellFailure(u"maybe_still_at_work");
+        throw;
+    }
     method.Abort();
 }
 
