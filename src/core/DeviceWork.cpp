@@ -548,5 +548,8 @@ std::u16string CDeviceWork::Print(std::u16string_view functionCall) {
         ForgetRefusal();  // the line may be back, or the right actuator
         PrepareOnlineAccess();
     }
-    return service->GetDocumentationForFunctionCall(functionCall, isOnline && IsAccepted());
+    std::u16string documentation =
+        service->GetDocumentationForFunctionCall(functionCall, isOnline && IsAccepted());
+    if (isOnline) CompareWithDataSet();
+    return documentation;
 }

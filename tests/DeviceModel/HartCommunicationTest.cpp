@@ -270,6 +270,8 @@ TEST_F(HartCommunication, WhatNobodyAskedForIsToldOnceUntilItSucceeds) {
             EXPECT_THAT(read(), IsEmpty());
         }
     }
+    answer = [&](int command, auto&) { return Answer{u"01", command == 48 ? 8 : 0, 0x10}; };
+    EXPECT_THAT(read(), IsEmpty()) << "a warning about a status that comes with the next reply again";
     GetLanguageSupport()->Clear();
 }
 

@@ -50,6 +50,11 @@ TEST_F(OnlineControl, ShowsTheActuatorsValuesAndWritesWhatIsApplied) {
 TEST_F(OnlineControl, SaysThatTheDataSetDiffersWhoeverHasChangedTheActuator) {
     const auto differs = [&] { return IsStatusShown(u"The data set may differ from the actuator"); };
     EXPECT_TRUE(site->Upload());
+    bench.actuator->Execute(158, {51});  // no setting is on the screen
+    site->Print(kOnlineFunction);
+    EXPECT_TRUE(WaitUntil(differs));
+
+    EXPECT_TRUE(site->Upload());
     ChoosePage(u"Torque");
     EXPECT_FALSE(differs());
     bench.actuator->Execute(158, {50});

@@ -297,7 +297,9 @@ void CHARTCommunicationService::TellAnswer(const CCommandIdentifier& identifier,
                      DescribeValues(identifier), answer);
     const bool refused = IsRefusal(type);
     Log(refused ? Severity::Error : Severity::Trace, message);
-    if (!refused && type != ResponseType::MiscWarning) return;
+    // The status that is asked for by itself comes again with the next reply.
+    const bool isPassing = identifier.isUnasked && identifier.commandNumber == kReadAdditionalStatus;
+    if (!refused && (type != ResponseType::MiscWarning || isPassing)) return;
     if (CTransferRemarks* const remarks = GetRemarks()) {
         const std::vector<CPrimitiveParameter*> values = FindValues(identifier);
         remarks->Add(CTransferRemarks::Origin::Device, NameParameters(values).empty() ? message : answer,

@@ -34,6 +34,8 @@ bool TellsFixedCurrent(uint8_t deviceStatus) {
 std::u16string CActuatorMethod::Run(std::u16string_view, IMethod* parent) {
     const auto* const begunBy = dynamic_cast<const CActuatorMethod*>(parent);
     actuator_ = begunBy ? begunBy->actuator_ : std::nullopt;
+    isAtWork_ = false;
+    remark_ = {};
     body_(*this);
     return {};
 }
@@ -246,14 +248,20 @@ void CActuatorMethod::GiveUp() {
     Abort();
 }
 
-void CActuatorMethod::TellFailure(std::u16string_view text) {
-    GetLibrary().Acknowledge(GetLanguageText(u"procedure_failed") + u"\n" + GetLanguageText(text));
+const CActuatorMethod* CActuatorMethod::GetEndedProcedure() const {
+    return dynamic_cast<const CActuatorMethod*>(GetParentMethod());
+}
+
+bool CActuatorMethod::MayBeAtWork() const {
+    const CActuatorMethod* const procedure = GetEndedProcedure();
+    return procedure && procedure->isAtWork_;
 }
 
 void CActuatorMethod::TellOutcome(std::u16string_view text) {
-    const auto* const procedure = dynamic_cast<const CActuatorMethod*>(GetParentMethod());
-    if (procedure && procedure->HasFailed())
-        TellFailure(text);
-    else
-        Acknowledge(text);
+    std::u16string page;
+    if (const CActuatorMethod* const procedure = GetEndedProcedure()) {
+        if (procedure->HasFailed()) page += GetLanguageText(u"procedure_failed") + u"\n";
+        if (!procedure->remark_.empty()) page += GetLanguageText(procedure->remark_) + u"\n";
+    }
+    GetLibrary().Acknowledge(page + GetLanguageText(text));
 }

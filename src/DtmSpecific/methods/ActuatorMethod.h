@@ -55,8 +55,13 @@ class CActuatorMethod final : public CHARTMethodBase {
     void AddAbort(int32_t id);
     [[noreturn]] void Abort() { ProcessAbort(); }
     [[noreturn]] void GiveUp();  // after telling that the last response ended it
-    void TellFailure(std::u16string_view text);
-    void TellOutcome(std::u16string_view text);  // in an abort method: a failure, too
+    // What the actuator does by itself, and perhaps still does when the procedure ends.
+    void SetAtWork(bool isAtWork) { isAtWork_ = isAtWork; }
+    // What the last page has to say besides, however the procedure ends; empty: nothing.
+    void SetRemark(std::u16string_view text) { remark_ = text; }
+    // In an abort method, about the procedure that has ended
+    bool MayBeAtWork() const;
+    void TellOutcome(std::u16string_view text);  // with its remark, and whether it has failed
 
     using CHARTMethodBase::GetLibrary;
     using CHARTMethodBase::GetMasks;
@@ -73,6 +78,10 @@ class CActuatorMethod final : public CHARTMethodBase {
     bool IsAtLevel();
     bool IsAnswering() const;  // one of its type, to the present connection or to a new one
 
+    const CActuatorMethod* GetEndedProcedure() const;
+
     const Body body_;
+    bool isAtWork_ = false;
+    std::u16string_view remark_;
     std::optional<uint32_t> actuator_;  // that the run has to do with, by its serial number
 };

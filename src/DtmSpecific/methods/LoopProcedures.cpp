@@ -77,6 +77,7 @@ void Procedures::leave_fixed_current_mode(CActuatorMethod& method) {
 
 // Its own run has fixed no loop current. An earlier one may have, which was interrupted, or somebody else.
 void Procedures::return_to_normal(CActuatorMethod& method) {
+    if (method.MayBeAtWork()) return method.TellOutcome(u"maybe_still_at_work");
     const std::optional<bool> isFixed = method.HasFixedCurrent();
     method.TellOutcome(!isFixed   ? u"check_before_auto"
                        : *isFixed ? u"release_before_auto"

@@ -1,4 +1,3 @@
-#include "DeviceModel/methods/MethodExceptions.h"
 #include "DtmSpecific/methods/ActuatorMethod.h"
 #include "DtmSpecific/methods/Procedures.h"
 
@@ -31,6 +30,12 @@ bool IsBusy(const StatusBytes& status) {
     return status[0] == kBusy || status[0] == kUpdateInProgress;
 }
 
+// The last page: it says what to do with the loop.
+void TellStillBusy(CActuatorMethod& method, const OwnWork& work) {
+    method.RemoveAbortMethod(Procedures::ReturnToNormal);
+    method.Acknowledge(work.stillBusy);
+}
+
 void AskHowItWent(CActuatorMethod& method, const OwnWork& work) {
     method.GetMasks().SetMoreStatusPollingMask();
     StatusBytes status{};
@@ -42,9 +47,9 @@ void AskHowItWent(CActuatorMethod& method, const OwnWork& work) {
         ++polls;
     } while ((IsBusy(status) || isGarbled()) && polls < kMaxPolls);
 
-    if (!IsBusy(status) && !isGarbled()) method.AddAbort(Procedures::ReturnToNormal);
+    method.SetAtWork(IsBusy(status) || isGarbled());
     if (IsBusy(status)) {
-        method.Acknowledge(work.stillBusy);
+        TellStillBusy(method, work);
     } else if (status[0] != CActuatorMethod::Done) {
         method.ShowResponse(48, status[0]);
         method.Wait(2, u"abort_last_error");
@@ -64,14 +69,14 @@ void StartAndFollow(CActuatorMethod& method, const OwnWork& work) {
     const bool isRestart = !work.waiting.empty();
     const uint8_t response = isRestart ? method.SendRestart(work.command) : method.Send(work.command);
     if (response != CActuatorMethod::Done) {
-        method.AddAbort(Procedures::ReturnToNormal);
+        method.SetAtWork(false);
         method.ShowResponse(work.command, response);
         method.GiveUp();
     }
     if (!isRestart)
         AskHowItWent(method, work);
     else if (!method.GoOnAfterRestart(work.waiting, [&] { AskHowItWent(method, work); }))
-        method.Acknowledge(work.stillBusy);
+        TellStillBusy(method, work);
 }
 
 void Perform(CActuatorMethod& method, const OwnWork& work) {
@@ -80,13 +85,8 @@ void Perform(CActuatorMethod& method, const OwnWork& work) {
     method.Acknowledge(work.announcement);
     method.PutMessage(work.progress);
     // From now on the loop stays in manual until the actuator has told that it is free again.
-    method.RemoveAbortMethod(Procedures::ReturnToNormal);
-    try {
-        StartAndFollow(method, work);
-    } catch (const CBuiltInAbortException&) {
-        method.TellFailure(u"maybe_still_at_work");
-        throw;
-    }
+    method.SetAtWork(true);
+    StartAndFollow(method, work);
     method.Abort();
 }
 
