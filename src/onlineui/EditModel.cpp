@@ -183,9 +183,10 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
         case ControlNotification::WritingStarted:
             status.SetProgressRange(CConversions::to_ushort(data, 10));
             status.SetProgressPos(0);
-            return status.ShowProgress(true);
+            return ShowWriting(true);
         case ControlNotification::ParameterWritten:
-            return status.SetProgressPos(CConversions::to_ushort(data, 10));
+            status.SetProgressPos(CConversions::to_ushort(data, 10));
+            return ShowWriting(true);
         case ControlNotification::WritingEnded:
             status.ShowProgress(false);
             status.SetText({});
@@ -342,13 +343,14 @@ void CEditModel::OnTimer(uint32_t id) {
     if (id == kClearStatusText) {
         KillTimer(timers_, kClearStatusText);
         controller_.GetStatusArea().SetText({});
+        controller_.GetStatusArea().ShowProgress(false);
     }
     if (id == kForgetHealth) {
         KillTimer(timers_, kForgetHealth);
         controller_.GetStatusArea().SetHealth(DeviceHealth::Unknown);
     }
     if (id == kForgetLiveValues) ForgetLiveValues();
-    if (id != kCyclicRefresh || !isOnline_ || !checks_.IsIdle()) return;
+    if (id != kCyclicRefresh || !isOnline_ || isApplying_ || !checks_.IsIdle()) return;  // nobody would read
     if (!std::exchange(requested_, {}).empty()) RefreshActiveView();
     RequestValues({refreshing_.begin(), refreshing_.end()});
     RequestValues({StringToULong(kStatusByte)});  // comes along with most live values
@@ -420,10 +422,17 @@ void CEditModel::SetApplying(bool isApplying) {
     controller_.RefreshAllViews();
 }
 
+// For a while only: the end isn't heard of before the user has read what went wrong.
+void CEditModel::ShowWriting(bool hasBegun) {
+    controller_.GetStatusArea().SetText(GetText(u"applyModifiedParameters_label"));
+    controller_.GetStatusArea().ShowProgress(hasBegun);
+    SetTimer(timers_, kClearStatusText, kStatusTextStays);
+}
+
 bool CEditModel::ApplyChanges() {
     SetApplying(true);
     EnableOkAndApply(false);
-    controller_.GetStatusArea().SetText(GetText(u"applyModifiedParameters_label"));
+    ShowWriting(false);
     // The DTM writes later, and tells of the end in any case.
     if (CEditModelBase::ApplyChanges()) return true;
     SetApplying(false);

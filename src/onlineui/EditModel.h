@@ -44,6 +44,7 @@ class CEditModel final : public CEditModelBase {
         CEditModel& owner_;
     };
 
+    void ShowWriting(bool hasBegun);
     void SetApplying(bool isApplying);
     bool HasEdits();  // that wait, on any page
     bool AreChecksNeeded();
