@@ -128,7 +128,8 @@ std::u16string CHARTCommunicationService::ExecuteCommandUnchecked(const CCommand
     std::u16string reply;
     const CBaseException error = HoldErrors(u"CHARTCommunicationService::ExecuteCommandUnchecked", [&] {
         reply = Exchange(identifier, request, kUncheckedAccessWait, status);
-        static_cast<void>(CConversions::to_byte_array(reply, false));  // raises, whatever the code says
+        // Half a byte raises here, too, where the response code leaves nothing to store.
+        static_cast<void>(CConversions::to_byte_array(reply, false));
         if (status.code == 0 && !reply.empty()) StoreReply(identifier, reply);
     });
     if (!error.IsSet()) return reply;

@@ -65,8 +65,14 @@ void AskHowItWent(CActuatorMethod& method, const OwnWork& work) {
     }
 }
 
-void StartAndFollow(CActuatorMethod& method, const OwnWork& work) {
+void Perform(CActuatorMethod& method, const OwnWork& work) {
     const bool isRestart = !work.waiting.empty();
+    method.Acknowledge(u"remove_loop_from_auto");
+    method.AddAbort(Procedures::ReturnToNormal);
+    method.Acknowledge(work.announcement);
+    method.PutMessage(work.progress);
+    // From now on the loop stays in manual until the actuator has told that it is free again.
+    method.SetAtWork(true);
     const uint8_t response = isRestart ? method.SendRestart(work.command) : method.Send(work.command);
     if (response != CActuatorMethod::Done) {
         method.SetAtWork(false);
@@ -77,16 +83,6 @@ void StartAndFollow(CActuatorMethod& method, const OwnWork& work) {
         AskHowItWent(method, work);
     else if (!method.GoOnAfterRestart(work.waiting, [&] { AskHowItWent(method, work); }))
         TellStillBusy(method, work);
-}
-
-void Perform(CActuatorMethod& method, const OwnWork& work) {
-    method.Acknowledge(u"remove_loop_from_auto");
-    method.AddAbort(Procedures::ReturnToNormal);
-    method.Acknowledge(work.announcement);
-    method.PutMessage(work.progress);
-    // From now on the loop stays in manual until the actuator has told that it is free again.
-    method.SetAtWork(true);
-    StartAndFollow(method, work);
     method.Abort();
 }
 
