@@ -521,13 +521,16 @@ bool CDeviceWork::WriteAppliedEdit(CPrimitiveParameter& edit, CTransferRemarks& 
     }
     bool isWritten = false;
     ICommunication& communication = *model_.GetCommunicationService();
-    communication.SetRemarks(&remarks);
+    CTransferRemarks own;  // also on what else the exchange carries
+    communication.SetRemarks(&own);
     const CBaseException error = HoldErrors(u"CDeviceWork::WriteAppliedEdit", [&] {
         isWritten = communication.WriteParameter(edit.GetId(), false);
     });
     communication.SetRemarks(nullptr);
+    const auto isMeant = [&edit](int32_t id) { return id == edit.GetId(); };
+    remarks.Add(own, isMeant);
     if (isWritten) return true;
-    if (!remarks.IsAbout([&](int32_t id) { return id == edit.GetId(); }))
+    if (!own.IsAbout(isMeant))
         remarks.Add(CTransferRemarks::Origin::Line, GetLanguageText(u"CHANGE_NOT_WRITTEN"), {&edit});
     const ValueScope scope(*model_.GetParameters());
     const CBinaryBuffer entered = *OnlineMemory().GetBuffer(true);

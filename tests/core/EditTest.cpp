@@ -324,6 +324,16 @@ TEST_F(EditThreads, WhatDoesNotReachTheActuatorStaysAnEdit) {
     const auto answer = std::ranges::find(site->events, "UserDialog", &DtmEvent::name);
     ASSERT_NE(answer, site->events.end());
     EXPECT_THAT(text::ToUtf8(answer->text), AllOf(HasSubstr("code 8"), testing::Not(HasSubstr("refuse"))));
+
+    // Others that the same command carries have arrived, or nobody has touched them.
+    online.Enter(Setting::Tag, u"XV-33");
+    online.Enter(Setting::Descriptor, u"BYPASS");
+    bench.actuator->Misbehave({.command = 18, .times = 1, .losesConnection = true});
+    site->events.clear();
+    apply();
+    const auto lost = std::ranges::find(site->events, "OnErrorMessage", &DtmEvent::name);
+    ASSERT_NE(lost, site->events.end());
+    EXPECT_THAT(text::ToUtf8(lost->text), HasSubstr("This concerns \"HART tag\"."));
 }
 
 // The user applies, and has closed the window when the first one is on its way.

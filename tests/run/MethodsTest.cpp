@@ -470,6 +470,23 @@ TEST_F(Methods, GiveNoAllClearWhileTheActuatorMayStillTestItself) {
     }
 }
 
+TEST_F(Methods, FearNoWorkThatTheActuatorHasNeverBegun) {
+    for (const Misbehaviour& wrong : {Misbehaviour{.command = 41, .communicationStatus = 0x88},
+                                      Misbehaviour{.command = 41, .responseCode = 16},
+                                      Misbehaviour{.command = 0, .times = 1, .losesConnection = true}}) {
+        SCOPED_TRACE(int{*wrong.command});
+        std::string heard;
+        MethodSession::Run(Operations(), u"device_self_test", [&](const MethodPage& page) {
+            heard = text::ToUtf8(page.text);
+            if (heard == Say(u"about_to_perform_limited_selftest")) actuator->Misbehave(wrong);
+            return page.Interpret(u"");
+        });
+        EXPECT_EQ(heard, Say(u"procedure_failed") + "\n" + Say(u"loop_may_be_returned_to_auto"));
+        actuator->Behave();
+        TakeOutput();
+    }
+}
+
 // Its alarms are no part of what the restart asks for.
 TEST_F(Methods, ARestartClaimsNothingAboutAlarms) {
     actuator->SetAlarm(Alarm::MotorOverheated, true);

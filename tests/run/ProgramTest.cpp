@@ -34,7 +34,7 @@ TEST_F(Program, ShowsAnActuatorBeingReadChangedAndStored) {
     EXPECT_TRUE(Show(Console::NoTerminal));
     EXPECT_THAT(output_.str(), HasSubstr("from 15 % to 20 %"));
     EXPECT_THAT(output_.str(), HasSubstr("nothing changed"));
-    EXPECT_THAT(output_.str(), HasSubstr("44 exchanges"));
+    EXPECT_THAT(output_.str(), HasSubstr("45 exchanges"));
     EXPECT_THAT(output_.str(), Not(HasSubstr("##")));
     EXPECT_EQ(errors_.str(), "");
 }

@@ -118,9 +118,9 @@ void CHARTBuiltInLibrary::Send(const CCommandIdentifier& command, StatusBytes& s
     const Location here = u"CHARTBuiltInLibrary::Send";
     Communicate(here, [&] {
         const CDataExchangeStatus reply = GetEnvironment().communication.ExecuteCommand(command);
+        status = {reply.code, reply.code, reply.deviceStatus};
         CheckAbortMasks(command, reply, here);
         if (HasToBeRepeated(reply)) return false;
-        status = {reply.code, reply.code, reply.deviceStatus};
         return ReadMoreStatus(reply, here);
     });
 }

@@ -47,7 +47,7 @@ class CHARTBuiltInLibrary : public CBuiltInLibraryBase {
     CHARTBuiltInMasks& GetMasks() { return masks_; }
 
     // Each raises CBuiltInAbortException when the exchange fails or a mask says so; the frame has been told
-    // why.
+    // why, and the status is that of the last reply.
     void Send(const CCommandIdentifier& command, StatusBytes& status);
     void SendCommand(const CCommandIdentifier& command);
     // Command 48. Fills `data` with what the reply holds, and with 0 behind it.

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "DeviceModel/BaseLibraryInterfaces.h"
+#include "DeviceModel/hart/BusyDevice.h"
 #include "DeviceModel/hart/HARTCommunicationService.h"
 #include "DeviceModel/hart/TransferRemarks.h"
 #include "DeviceModel/methods/MethodExceptions.h"
@@ -95,9 +96,19 @@ void CActuatorMethod::ReadSilently(int32_t command) {
     communication.SetRemarks(nullptr);
 }
 
-uint8_t CActuatorMethod::SendRestart(int32_t command) {
+uint8_t CActuatorMethod::SendToWork(int32_t command) {
     actuator_ = GetLibrary().Identify();
-    return Send(command);
+    StatusBytes status{};
+    // It may be busy with this very work.
+    const auto judge = [&] { isAtWork_ = status[0] == Done || status[0] == kBusyResponseCode; };
+    try {
+        GetLibrary().Send({command, 0}, status);
+    } catch (const CBuiltInAbortException&) {
+        judge();
+        throw;
+    }
+    judge();
+    return status[0];
 }
 
 bool CActuatorMethod::GoOnAfterRestart(std::u16string_view waiting, const std::function<void()>& goOn) {

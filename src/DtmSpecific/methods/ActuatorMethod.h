@@ -35,9 +35,11 @@ class CActuatorMethod final : public CHARTMethodBase {
     uint8_t Send(int32_t command);
     void ReadSilently(int32_t command);  // what the user needn't hear of when it doesn't come
     void ShowResponse(int32_t command, uint8_t responseCode);
+    // What the actuator then does by itself, and perhaps still does when the procedure ends.
+    uint8_t SendToWork(int32_t command);
+    void SetAtWork(bool isAtWork) { isAtWork_ = isAtWork; }
     // A restart: nobody answers for a while, and the connection may end. Goes on once the same actuator is
     // back; false: it hasn't come back.
-    uint8_t SendRestart(int32_t command);
     bool GoOnAfterRestart(std::u16string_view waiting, const std::function<void()>& goOn);
     // The loop current at a level in mA, or at the one that `loopCurrent` holds. From then on an early end
     // lets it follow the valve again. What the actuator has done with a warning is done; the warning is
@@ -55,8 +57,6 @@ class CActuatorMethod final : public CHARTMethodBase {
     void AddAbort(int32_t id);
     [[noreturn]] void Abort() { ProcessAbort(); }
     [[noreturn]] void GiveUp();  // after telling that the last response ended it
-    // What the actuator does by itself, and perhaps still does when the procedure ends.
-    void SetAtWork(bool isAtWork) { isAtWork_ = isAtWork; }
     // What the last page has to say besides, however the procedure ends; empty: nothing.
     void SetRemark(std::u16string_view text) { remark_ = text; }
     // In an abort method, about the procedure that has ended

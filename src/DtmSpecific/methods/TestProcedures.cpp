@@ -66,19 +66,17 @@ void AskHowItWent(CActuatorMethod& method, const OwnWork& work) {
 }
 
 void Perform(CActuatorMethod& method, const OwnWork& work) {
-    const bool isRestart = !work.waiting.empty();
     method.Acknowledge(u"remove_loop_from_auto");
     method.AddAbort(Procedures::ReturnToNormal);
     method.Acknowledge(work.announcement);
     method.PutMessage(work.progress);
     // From now on the loop stays in manual until the actuator has told that it is free again.
-    method.SetAtWork(true);
-    const uint8_t response = isRestart ? method.SendRestart(work.command) : method.Send(work.command);
+    const uint8_t response = method.SendToWork(work.command);
     if (response != CActuatorMethod::Done) {
-        method.SetAtWork(false);
         method.ShowResponse(work.command, response);
         method.GiveUp();
     }
+    const bool isRestart = !work.waiting.empty();
     if (!isRestart)
         AskHowItWent(method, work);
     else if (!method.GoOnAfterRestart(work.waiting, [&] { AskHowItWent(method, work); }))
