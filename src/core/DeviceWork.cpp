@@ -538,6 +538,7 @@ bool CDeviceWork::WriteAppliedEdit(CPrimitiveParameter& edit, CTransferRemarks& 
     value.CopyToWorking(entered);
     edit.SetValueOrigin(device.HasEnded() ? ValueOrigin::Unknown : originBefore);
     if (error.IsSet()) edit.SetTimeStamp(0);  // only the answer may have been lost: nobody knows what it has
+    OnlineMemory().Notify(ControlNotification::AttributeChanged, edit.GetId());
     return false;
 }
 

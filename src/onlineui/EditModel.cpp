@@ -251,7 +251,8 @@ void CEditModel::RefreshActiveView(bool reads) {
     if (reads && !methods_.IsMethodRunning() && dtm_.Manage(EditCode::PreEditActions, controls))
         methods_.BeginEditAction();
     RequestMissingValues(viewData);
-    if (reads) RequestValues(FindParameters(viewData, u"//*/@parameterID"));
+    if (!reads) return;
+    RequestValues(FindParameters(viewData, u"//*/@parameterID"));
     SetTimer(timers_, kCyclicRefresh, cyclicInterval_);
 }
 

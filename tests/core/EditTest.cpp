@@ -292,6 +292,12 @@ TEST_F(EditThreads, WhatDoesNotReachTheActuatorStaysAnEdit) {
         online.Enter(Setting::BreakoutTorque, u"78");
         apply();
         EXPECT_FALSE(online.Has(ControlNotification::ParameterWritten));
+        std::erase_if(online.notifications, [](const auto& told) {
+            return told.first != ControlNotification::AttributeChanged &&
+                   told.first != ControlNotification::ReceivedFromDevice;
+        });
+        EXPECT_EQ(online.notifications.back().second, u"42")
+            << "else a box may hide that it is an edit again";
         EXPECT_EQ(Value(online, Setting::BreakoutTorque), "78");
         EXPECT_THAT(text::ToUtf8(online.Describe(Setting::BreakoutTorque)), HasSubstr("modified=\"1\""));
         online.Manage(EditCode::Discard);
@@ -618,6 +624,7 @@ TEST_F(EditThreads, PrintingTakesNoDefaultForWhatTheActuatorHas) {
         bench.channel->React(reaction);
         EXPECT_THAT(text::ToUtf8(site->Print(kOnlineFunction)),
                     AllOf(valueIs("HART tag", "Unknown"), valueIs("Full breakout torque", "Unknown"),
+                          valueIs("Local password .3 characters.", "Unknown"),
                           valueIs("Actuator at rest", "Unknown")));
         EXPECT_THAT(text::ToUtf8(site->events.back().text), HasSubstr("known before"));
         site->events.clear();
@@ -625,7 +632,8 @@ TEST_F(EditThreads, PrintingTakesNoDefaultForWhatTheActuatorHas) {
     bench.channel->React(Reaction::Answer);
     bench.actuator->Behave();
     EXPECT_THAT(text::ToUtf8(site->Print(kOnlineFunction)),
-                AllOf(valueIs("HART tag", "V-101"), valueIs("Full breakout torque", "No")));
+                AllOf(valueIs("HART tag", "V-101"), valueIs("Full breakout torque", "No"),
+                      valueIs("Local password .3 characters.", "[*]{3}")));
     EXPECT_FALSE(site->HasEvent("OnErrorMessage"));
 
     bench.actuator->Misbehave({.command = 161, .responseCode = 16});

@@ -470,16 +470,31 @@ TEST_F(Methods, GiveNoAllClearWhileTheActuatorMayStillTestItself) {
     }
 }
 
-TEST_F(Methods, FearNoWorkThatTheActuatorHasNeverBegun) {
-    for (const Misbehaviour& wrong : {Misbehaviour{.command = 41, .communicationStatus = 0x88},
-                                      Misbehaviour{.command = 41, .responseCode = 16},
-                                      Misbehaviour{.command = 0, .times = 1, .losesConnection = true}}) {
-        SCOPED_TRACE(int{*wrong.command});
+TEST_F(Methods, FearNothingThatTheActuatorHasNeverDone) {
+    const auto behave = [this](const Misbehaviour& wrong) {
+        return [=, this] { actuator->Misbehave(wrong); };
+    };
+    const struct {
+        std::u16string_view method, page;
+        std::function<void()> before;
+    } cases[] = {
+        {u"device_self_test", u"about_to_perform_limited_selftest",
+         behave({.command = 41, .communicationStatus = 0x88})},
+        {u"device_self_test", u"about_to_perform_limited_selftest",
+         behave({.command = 41, .responseCode = 16})},
+        {u"device_self_test", u"about_to_perform_limited_selftest", [this] { channel->EndConnections(); }},
+        {u"transmitter_dac_trim", u"enter_meter_value", behave({.command = 45, .communicationStatus = 0x88})},
+        {u"transmitter_dac_trim", u"enter_meter_value", [this] { channel->EndConnections(); }},
+    };
+    for (const auto& [method, last, before] : cases) {
+        SCOPED_TRACE(text::ToUtf8(method));
         std::string heard;
-        MethodSession::Run(Operations(), u"device_self_test", [&](const MethodPage& page) {
+        Run(method, [&](const MethodPage& page) -> std::optional<MethodAnswer> {
+            if (page.IsCountdown()) return std::nullopt;
             heard = text::ToUtf8(page.text);
-            if (heard == Say(u"about_to_perform_limited_selftest")) actuator->Misbehave(wrong);
-            return page.Interpret(u"");
+            if (heard != Say(last)) return page.Interpret(u"");
+            before();
+            return page.Interpret(last == u"enter_meter_value" ? u"4.1" : u"");
         });
         EXPECT_EQ(heard, Say(u"procedure_failed") + "\n" + Say(u"loop_may_be_returned_to_auto"));
         actuator->Behave();

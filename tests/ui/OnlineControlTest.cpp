@@ -681,6 +681,18 @@ TEST_F(OnlineControl, TellsOnEveryPageHowTheActuatorIs) {
         bench.actuator->SetAlarm(Alarm::ValveJammed, false);
         EXPECT_TRUE(turns(u"OK")) << text::ToUtf8(page);
     }
+    ChoosePage(u"Torque");
+    bench.actuator->SetAlarm(Alarm::ValveJammed, true);
+    std::u16string_view entry = u"61";
+    EXPECT_TRUE(WaitUntil([&] {  // also while somebody enters one value after the other
+        Enter(u"Closing torque", std::exchange(entry, entry == u"61" ? u"62" : u"61"));
+        clock.Sleep(500);
+        return bar->GetPane(kHealth).tip == u"Maintenance required";
+    }));
+    Enter(u"Closing torque", u"55");
+    bench.actuator->SetAlarm(Alarm::ValveJammed, false);
+    ChoosePage(u"Procedures");
+    EXPECT_TRUE(turns(u"OK"));
     // Nobody on a page without live values wants to hear that the actuator refuses them.
     bench.actuator->Misbehave({.command = 159,
                                .responseCode = ResponseCode::NotImplemented,

@@ -71,9 +71,9 @@ bool HasNoLimit(const CPrimitiveParameter& parameter) {
 }
 
 std::u16string GetPrintedValue(const CPrimitiveParameter& parameter) {
-    if (parameter.IsConfidential()) return u"***";
     if (parameter.GetValueWrapper()->IsMissing()) return {};  // from an older data set
     if (!IsKnown(parameter)) return GetLanguageText(u"UNKNOWN_VALUE");
+    if (parameter.IsConfidential()) return u"***";
     if (HasNoLimit(parameter)) return GetLanguageText(u"No_Limit_Checkbox_1_BitEnumDescr");
     if (const auto* choice = dynamic_cast<const CEnumParameter*>(&parameter))
         return GetLanguageText(choice->GetSelectedDescription());

@@ -80,9 +80,22 @@ void CActuatorMethod::Enter(std::u16string_view text, const CParameterBase& loca
 
 // Commands
 
-uint8_t CActuatorMethod::Send(int32_t command) {
+uint8_t CActuatorMethod::Send(int32_t command, const std::function<void()>& onMaybeDone) {
+    constexpr uint8_t kGarbledRequest = 0x80;
+    const CHartAccessSynchron* const access = GetEnvironment().interfaces.hartAccess;
+    const bool canBeSent = access && !CConnectionScope::IsCutOff(*access);
     StatusBytes status{};
-    GetLibrary().Send({command, 0}, status);
+    const auto judge = [&] {
+        if (canBeSent && !(status[0] & kGarbledRequest) && !GetLibrary().IsRefusal(command, status[0]))
+            onMaybeDone();
+    };
+    try {
+        GetLibrary().Send({command, 0}, status);
+    } catch (const CBuiltInAbortException&) {
+        judge();
+        throw;
+    }
+    judge();
     return status[0];
 }
 
@@ -98,17 +111,9 @@ void CActuatorMethod::ReadSilently(int32_t command) {
 
 uint8_t CActuatorMethod::SendToWork(int32_t command) {
     actuator_ = GetLibrary().Identify();
-    StatusBytes status{};
-    // It may be busy with this very work.
-    const auto judge = [&] { isAtWork_ = status[0] == Done || status[0] == kBusyResponseCode; };
-    try {
-        GetLibrary().Send({command, 0}, status);
-    } catch (const CBuiltInAbortException&) {
-        judge();
-        throw;
-    }
-    judge();
-    return status[0];
+    const uint8_t response = Send(command, [this] { isAtWork_ = true; });
+    if (response == kBusyResponseCode) isAtWork_ = true;  // perhaps with this very work
+    return response;
 }
 
 bool CActuatorMethod::GoOnAfterRestart(std::u16string_view waiting, const std::function<void()>& goOn) {

@@ -57,20 +57,15 @@ void TrimOutput(CActuatorMethod& method, std::u16string_view announcement, float
         method.ShowResponse(40, response);
         method.GiveUp();
     }
-    constexpr std::u16string_view kUnconfirmed = u"trim_not_confirmed";
-    std::u16string_view remark;
     for (bool isTrimmed = false; !isTrimmed;) {
         method.Enter(u"enter_meter_value", u"loopCurrent");
-        method.SetRemark(kUnconfirmed);  // its answer may get lost
-        const uint8_t trimmed = method.Send(command);
+        const uint8_t trimmed = method.Send(command, [&] { method.SetRemark(u"trim_not_confirmed"); });
         method.GetLibrary().AssignValue(Parameter(u"loopCurrent"), level);
         if (trimmed == kDone) {
-            remark = kUnconfirmed;
             isTrimmed =
                 method.Ask(u"fld_dev_otpt_equal_ref_meter", u"yes_no", {Parameter(u"loopCurrent")}) == kYes;
             continue;
         }
-        method.SetRemark(remark);  // the refused value has changed nothing
         method.ShowResponse(command, trimmed);
         if (trimmed != kMeterReadingTooHigh && trimmed != kMeterReadingTooLow) method.GiveUp();
     }
