@@ -392,13 +392,26 @@ std::u16string CDeviceWork::EnterOnline(int32_t parameterId, std::u16string_view
     std::erase_if(enteredFor_, [this](const auto& entry) {
         return OnlineMemory().GetPrimitiveParameter(entry.first)->GetValueWrapper()->EqualsWorkingCopy();
     });
+    const CBinaryBuffer before = *OnlineMemory().GetBuffer(true);
     const std::u16string error =
         model_.GetUIService()->SetEngineeringValue(MemoryKind::Online, parameterId, value);
     if (!error.empty()) return error;
+    KeepEntryOverUnknownValue(*OnlineMemory().GetPrimitiveParameter(parameterId), before);
     enteredFor_[parameterId] = actuator_;
     for (const int32_t id : OnlineMemory().GetModifiedParameterIds())
         enteredFor_.try_emplace(id, actuator_);  // what updaters have made of the entry
     return {};
+}
+
+// The answer to a change got lost, and the user types what the actuator had before: it may have the change.
+void CDeviceWork::KeepEntryOverUnknownValue(const CPrimitiveParameter& parameter,
+                                            const CBinaryBuffer& before) {
+    CValueWrapper& value = *parameter.GetValueWrapper();
+    if (parameter.IsValid() || !value.EqualsWorkingCopy()) return;
+    const CBinaryBuffer entered = *OnlineMemory().GetBuffer(true);
+    value.CopyToWorking(before);
+    value.CopyWorkingToMain();
+    value.CopyToWorking(entered);
 }
 
 void CDeviceWork::DiscardOnlineEdits() {
@@ -509,10 +522,12 @@ bool CDeviceWork::WriteAppliedEdit(CPrimitiveParameter& edit, CTransferRemarks& 
     CValueWrapper& value = *edit.GetValueWrapper();
     std::vector<uint8_t> before;
     ValueOrigin originBefore{};
+    std::vector<CPrimitiveParameter*> known = GetValues(OnlineMemory());
     {
         const ValueScope scope(*model_.GetParameters());
         before.assign(value.GetRawData().begin(), value.GetRawData().end());
         originBefore = edit.GetValueOrigin();
+        std::erase_if(known, [](const CPrimitiveParameter* one) { return !one->IsValid(); });
         const CBinaryBuffer entered = *OnlineMemory().GetBuffer(true);
         value.CopyToWorking(appliedValues_);
         value.CopyWorkingToMain();
@@ -538,7 +553,15 @@ bool CDeviceWork::WriteAppliedEdit(CPrimitiveParameter& edit, CTransferRemarks& 
     value.CopyToWorking(entered);
     edit.SetValueOrigin(device.HasEnded() ? ValueOrigin::Unknown : originBefore);
     if (error.IsSet()) edit.SetTimeStamp(0);  // only the answer may have been lost: nobody knows what it has
-    OnlineMemory().Notify(ControlNotification::AttributeChanged, edit.GetId());
+    const auto show = [this](const CPrimitiveParameter& changed) {
+        OnlineMemory().Notify(ControlNotification::AttributeChanged, changed.GetId());
+    };
+    for (CPrimitiveParameter* const one : known) {
+        if (error.IsSet() || one->IsValid()) continue;
+        one->SetValid(true);  // the refusal has changed nothing that goes along
+        show(*one);
+    }
+    show(edit);
     return false;
 }
 

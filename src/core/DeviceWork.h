@@ -101,6 +101,7 @@ class CDeviceWork {
     void ExecuteEditAction(const Action& action, std::u16string_view disconnectedKey);
     void OnActuatorKnown(uint32_t serialNumber);
     void ForgetFormerActuator();
+    void KeepEntryOverUnknownValue(const CPrimitiveParameter& parameter, const CBinaryBuffer& before);
     std::vector<CPrimitiveParameter*> GetAppliedEdits() const;
     bool IsForAnotherActuator(const CPrimitiveParameter& edit) const;
     void WriteAppliedEdits();

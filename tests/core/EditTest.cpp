@@ -331,8 +331,25 @@ TEST_F(EditThreads, WhatDoesNotReachTheActuatorStaysAnEdit) {
     ASSERT_NE(answer, site->events.end());
     EXPECT_THAT(text::ToUtf8(answer->text), AllOf(HasSubstr("code 8"), testing::Not(HasSubstr("refuse"))));
 
+    // Whoever takes it back then means it, whatever the actuator has.
+    const auto isEdit = [&] {
+        return text::ToUtf8(online.Describe(Setting::BreakoutTorque)).find("modified=\"1\"") !=
+               std::string::npos;
+    };
+    bench.actuator->Misbehave({.command = 154, .times = 1, .losesConnection = true});
+    apply();
+    online.Enter(Setting::BreakoutTorque, u"90");
+    EXPECT_TRUE(isEdit());
+    site->Print(kOnlineFunction);  // reads it again
+    apply();
+    online.Enter(Setting::BreakoutTorque, u"90");
+    EXPECT_FALSE(isEdit());
+
     // Others that the same command carries have arrived, or nobody has touched them.
     online.Enter(Setting::Tag, u"XV-33");
+    bench.actuator->Misbehave({.command = 18, .times = 1, .responseCode = ResponseCode::WriteProtected});
+    apply();
+    EXPECT_THAT(text::ToUtf8(online.Describe(Setting::Date)), HasSubstr("available=\"1\""));
     online.Enter(Setting::Descriptor, u"BYPASS");
     bench.actuator->Misbehave({.command = 18, .times = 1, .losesConnection = true});
     site->events.clear();

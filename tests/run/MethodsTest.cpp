@@ -407,12 +407,13 @@ TEST_F(Methods, SendNoLoopBackToAutomaticWhoseCurrentIsFixed) {
     actuator->Execute(40, {0x41, 0x20, 0, 0});  // 10 mA, left over from an earlier test
     MethodSession::Run(Operations(), u"device_self_test", listen);
     EXPECT_EQ(heard, Say(u"release_before_auto"));
+    const std::string unconfirmed = Say(u"procedure_failed") + "\n" + Say(u"change_not_confirmed") + "\n";
     actuator->Misbehave({.command = 43, .times = 1, .losesConnection = true});
     MethodSession::Run(Operations(), u"zero_trim", listen);
-    EXPECT_EQ(heard, Say(u"procedure_failed") + "\n" + Say(u"release_before_auto"));
+    EXPECT_EQ(heard, unconfirmed + Say(u"release_before_auto"));
     actuator->Misbehave({.losesConnection = true});
     MethodSession::Run(Operations(), u"zero_trim", listen);
-    EXPECT_EQ(heard, Say(u"procedure_failed") + "\n" + Say(u"check_before_auto"));
+    EXPECT_EQ(heard, unconfirmed + Say(u"check_before_auto"));
     actuator->Behave();
     Run(u"leave_fixed_current_mode", listen);
     Run(u"device_self_test", listen);
@@ -468,6 +469,21 @@ TEST_F(Methods, GiveNoAllClearWhileTheActuatorMayStillTestItself) {
         actuator->Behave();
         TakeOutput();
     }
+}
+
+TEST_F(Methods, WarnOfAnUnconfirmedTrimAlsoWhenTheCurrentCantBeReleased) {
+    std::string heard;
+    Run(u"transmitter_dac_trim", [&](const MethodPage& page) -> std::optional<MethodAnswer> {
+        if (page.IsCountdown()) return std::nullopt;
+        heard = text::ToUtf8(page.text);
+        if (heard.ends_with(Say(u"loop_current_try_again"))) return page.Interpret(u"cancel");
+        if (heard != Say(u"enter_meter_value")) return page.Interpret(u"");
+        actuator->Misbehave({.losesConnection = true});
+        return page.Interpret(u"4.1");
+    });
+    EXPECT_THAT(heard, HasSubstr(Say(u"trim_not_confirmed")));
+    actuator->Behave();
+    Run(u"leave_fixed_current_mode", [](const MethodPage& page) { return page.Interpret(u""); });
 }
 
 TEST_F(Methods, FearNothingThatTheActuatorHasNeverDone) {

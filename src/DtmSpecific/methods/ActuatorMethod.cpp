@@ -219,7 +219,7 @@ std::u16string CActuatorMethod::ReleaseCurrent() {
 // Whoever only wants to make sure that it is released may have nothing to fear.
 void CActuatorMethod::TellNotReleased(const std::u16string& reason) {
     const std::u16string text =
-        reason + u"\n" +
+        GetEndedRemark() + reason + u"\n" +
         GetLanguageText(GetParentMethod() ? u"loop_current_still_fixed" : u"loop_current_maybe_fixed");
     try {
         GetLibrary().Acknowledge(text + u"\n" + GetLanguageText(u"loop_current_try_again"));
@@ -273,11 +273,14 @@ bool CActuatorMethod::MayBeAtWork() const {
     return procedure && procedure->isAtWork_;
 }
 
+std::u16string CActuatorMethod::GetEndedRemark() const {
+    const CActuatorMethod* const procedure = GetEndedProcedure();
+    return procedure && !procedure->remark_.empty() ? GetLanguageText(procedure->remark_) + u"\n" : u"";
+}
+
 void CActuatorMethod::TellOutcome(std::u16string_view text) {
-    std::u16string page;
-    if (const CActuatorMethod* const procedure = GetEndedProcedure()) {
-        if (procedure->HasFailed()) page += GetLanguageText(u"procedure_failed") + u"\n";
-        if (!procedure->remark_.empty()) page += GetLanguageText(procedure->remark_) + u"\n";
-    }
-    GetLibrary().Acknowledge(page + GetLanguageText(text));
+    const CActuatorMethod* const procedure = GetEndedProcedure();
+    const bool hasFailed = procedure && procedure->HasFailed();
+    GetLibrary().Acknowledge((hasFailed ? GetLanguageText(u"procedure_failed") + u"\n" : u"") +
+                             GetEndedRemark() + GetLanguageText(text));
 }

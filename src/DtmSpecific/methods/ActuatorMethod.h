@@ -80,6 +80,7 @@ class CActuatorMethod final : public CHARTMethodBase {
     bool IsAnswering() const;  // one of its type, to the present connection or to a new one
 
     const CActuatorMethod* GetEndedProcedure() const;
+    std::u16string GetEndedRemark() const;  // as a line
 
     const Body body_;
     bool isAtWork_ = false;

@@ -25,6 +25,13 @@ float ReadPosition(const CActuatorMethod& method) {
     return method.At(u"actuator_position_var").GetValueWrapper()->GetFloat();
 }
 
+// Its answer may get lost.
+uint8_t SendNewValue(CActuatorMethod& method, int32_t command) {
+    const uint8_t response = method.Send(command, [&] { method.SetRemark(u"change_not_confirmed"); });
+    method.SetRemark({});
+    return response;
+}
+
 // The present position becomes the end of the range that the command sets. The valve may have moved since the
 // user has agreed to it.
 void SetRangeValue(CActuatorMethod& method, std::u16string_view instruction, std::u16string_view options,
@@ -44,7 +51,7 @@ void SetRangeValue(CActuatorMethod& method, std::u16string_view instruction, std
         if (action == kLeave) return;
         agreed = action == kSet ? std::optional(position) : std::nullopt;
     }
-    const uint8_t response = method.Send(command);
+    const uint8_t response = SendNewValue(method, command);
     if (response != kDone) method.ShowResponse(command, response);
     method.ReadSilently(15);
 }
@@ -100,7 +107,7 @@ void Procedures::zero_trim(CActuatorMethod& method) {
     do {
         method.Acknowledge(u"apply_0_input_to_snsr");
         method.Wait(3, u"snsr_input_stabilizing");
-        const uint8_t response = method.Send(43);
+        const uint8_t response = SendNewValue(method, 43);
         if (response == kDone) {
             method.Wait(3, u"snsr_zero_succeeded");
             method.Abort();
