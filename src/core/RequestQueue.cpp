@@ -24,12 +24,15 @@ bool CRequestQueue::Push(std::unique_ptr<CommandRequest> request, bool isLast, c
 }
 
 bool CRequestQueue::PushFront(std::unique_ptr<CommandRequest> request) {
+    using Kind = CommandRequest::Kind;
     struct Predicate final : Threading::CPredicateBase<CommandRequest> {
+        explicit Predicate(Kind ofNewOne) : kind(ofNewOne) {}
         bool operator()(CommandRequest* other) override {
-            return other->kind_ == CommandRequest::Kind::Apply;
+            return other->kind_ == Kind::Apply || (kind == Kind::Apply && other->kind_ == Kind::Transfer);
         }
-    } isApplied;
-    return Push(std::move(request), false, [&](auto& item) { return queue_.PushFront(item, isApplied); });
+        const Kind kind;
+    } staysAhead(request->kind_);
+    return Push(std::move(request), false, [&](auto& item) { return queue_.PushFront(item, staysAhead); });
 }
 
 bool CRequestQueue::PushBack(std::unique_ptr<CommandRequest> request) {

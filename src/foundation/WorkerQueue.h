@@ -56,9 +56,10 @@ class CWorkerQueue {
     // In front, but behind those that are there already and may not be overtaken.
     bool PushFront(std::unique_ptr<Item>& item, CPredicateBase<Item>& staysAhead) {
         return Push([&] {
-            const auto place = std::ranges::find_if(
-                items_, [&](const std::unique_ptr<Item>& other) { return !staysAhead(other.get()); });
-            items_.insert(place, std::move(item));
+            const auto last =
+                std::find_if(items_.rbegin(), items_.rend(),
+                             [&](const std::unique_ptr<Item>& other) { return staysAhead(other.get()); });
+            items_.insert(last.base(), std::move(item));
         });
     }
     bool PushFront(std::unique_ptr<Item>&& item) { return PushFront(item); }

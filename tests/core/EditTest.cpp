@@ -133,13 +133,16 @@ TEST_F(EditThreads, WhatWasAppliedIsWrittenBeforeTheCommunicationIsReleased) {
 TEST_F(EditThreads, NothingOvertakesWhatWasApplied) {
     constexpr uint8_t kReadSettings = 160;
     ScriptedControl& online = Open(kOnlineFunction);
-    const auto applyWhileReading = [&](std::u16string_view value) {
+    const auto applyWhileReading = [&](
+                                       std::u16string_view value,
+                                       const std::function<void()>& before = [] {}) {
         online.notifications.clear();
         bench.actuator->TakeCommands();
         bench.actuator->Misbehave({.command = kReadSettings, .times = 1, .delay = 200});
         EXPECT_TRUE(online.Manage(EditCode::Read, u"44"));
         EXPECT_TRUE(DtmSite::WaitUntil(
             [&] { return std::ranges::count(bench.actuator->TakeCommands(), kReadSettings) > 0; }));
+        before();
         online.Enter(Setting::PartialStroke, value);
         online.Manage(EditCode::Apply);
     };
@@ -148,6 +151,12 @@ TEST_F(EditThreads, NothingOvertakesWhatWasApplied) {
     applyWhileReading(u"34");
     EXPECT_TRUE(site->Upload());
     EXPECT_EQ(StoredValue(Setting::PartialStroke), "34");
+
+    const auto download = [&] { EXPECT_TRUE(site->Request(&IDtmOnlineParameter::DownloadRequest, u"d")); };
+    applyWhileReading(u"35", download);
+    EXPECT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnDownloadFinished", u"d"); }));
+    EXPECT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
+    EXPECT_THAT(text::ToUtf8(site->Print(kOnlineFunction)), HasSubstr("\"35\""));
 }
 
 TEST_F(EditThreads, WhoeverAppliesAndLeavesIsToldWhatWasntWritten) {
