@@ -80,6 +80,10 @@ void CActuatorMethod::Enter(std::u16string_view text, const CParameterBase& loca
 
 // Commands
 
+uint8_t CActuatorMethod::Send(int32_t command) {
+    return Send(command, [] {});
+}
+
 uint8_t CActuatorMethod::Send(int32_t command, const std::function<void()>& onMaybeDone) {
     constexpr uint8_t kGarbledRequest = 0x80;
     const CHartAccessSynchron* const access = GetEnvironment().interfaces.hartAccess;

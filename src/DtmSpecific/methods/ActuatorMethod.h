@@ -32,8 +32,9 @@ class CActuatorMethod final : public CHARTMethodBase {
 
     // Commands. The body judges the response code.
     static constexpr uint8_t Done = 0;
-    uint8_t Send(
-        int32_t command, const std::function<void()>& onMaybeDone = [] {});  // however it ends
+    uint8_t Send(int32_t command);
+    // However it ends: the call comes unless the actuator has certainly not done it.
+    uint8_t Send(int32_t command, const std::function<void()>& onMaybeDone);
     void ReadSilently(int32_t command);  // what the user needn't hear of when it doesn't come
     void ShowResponse(int32_t command, uint8_t responseCode);
     // What the actuator then does by itself, and perhaps still does when the procedure ends.
