@@ -403,7 +403,8 @@ std::u16string CDeviceWork::EnterOnline(int32_t parameterId, std::u16string_view
     return {};
 }
 
-// The answer to a change got lost, and the user types what the actuator had before: it may have the change.
+// The answer to a change got lost, and the user types what the actuator had before. It may have the change by
+// now, so that one takes the place of the value, and the entry still differs from it.
 void CDeviceWork::KeepEntryOverUnknownValue(const CPrimitiveParameter& parameter,
                                             const CBinaryBuffer& before) {
     CValueWrapper& value = *parameter.GetValueWrapper();
@@ -552,17 +553,20 @@ bool CDeviceWork::WriteAppliedEdit(CPrimitiveParameter& edit, CTransferRemarks& 
     value.SetRawData(before);
     value.CopyToWorking(entered);
     edit.SetValueOrigin(device.HasEnded() ? ValueOrigin::Unknown : originBefore);
-    if (error.IsSet()) edit.SetTimeStamp(0);  // only the answer may have been lost: nobody knows what it has
-    const auto show = [this](const CPrimitiveParameter& changed) {
-        OnlineMemory().Notify(ControlNotification::AttributeChanged, changed.GetId());
-    };
-    for (CPrimitiveParameter* const one : known) {
-        if (error.IsSet() || one->IsValid()) continue;
-        one->SetValid(true);  // the refusal has changed nothing that goes along
-        show(*one);
-    }
-    show(edit);
+    if (error.IsSet())
+        edit.SetTimeStamp(0);  // only the answer may have been lost: nobody knows what it has
+    else
+        StayKnown(known);  // a refusal has changed nothing that goes along
+    OnlineMemory().Notify(ControlNotification::AttributeChanged, edit.GetId());
     return false;
+}
+
+void CDeviceWork::StayKnown(const std::vector<CPrimitiveParameter*>& values) {
+    for (CPrimitiveParameter* const value : values) {
+        if (value->IsValid()) continue;
+        value->SetValid(true);
+        OnlineMemory().Notify(ControlNotification::AttributeChanged, value->GetId());
+    }
 }
 
 // ---- printing

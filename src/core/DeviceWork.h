@@ -106,7 +106,8 @@ class CDeviceWork {
     bool IsForAnotherActuator(const CPrimitiveParameter& edit) const;
     void WriteAppliedEdits();
     bool WriteAppliedEdit(CPrimitiveParameter& edit, CTransferRemarks& remarks);  // false: it stays one
-    bool HasUserLeft() const;                                                     // the online settings
+    void StayKnown(const std::vector<CPrimitiveParameter*>& values);
+    bool HasUserLeft() const;  // the online settings
     void TellRemarks(const CTransferRemarks& remarks, bool areAllWritten);
     IVirtualMemory& OnlineMemory() const;
     IVirtualMemory& DataSet() const;

@@ -133,16 +133,14 @@ TEST_F(EditThreads, WhatWasAppliedIsWrittenBeforeTheCommunicationIsReleased) {
 TEST_F(EditThreads, NothingOvertakesWhatWasApplied) {
     constexpr uint8_t kReadSettings = 160;
     ScriptedControl& online = Open(kOnlineFunction);
-    const auto applyWhileReading = [&](
-                                       std::u16string_view value,
-                                       const std::function<void()>& before = [] {}) {
+    const auto applyWhileReading = [&](std::u16string_view value, void (*before)(DtmSite&) = nullptr) {
         online.notifications.clear();
         bench.actuator->TakeCommands();
         bench.actuator->Misbehave({.command = kReadSettings, .times = 1, .delay = 200});
         EXPECT_TRUE(online.Manage(EditCode::Read, u"44"));
         EXPECT_TRUE(DtmSite::WaitUntil(
             [&] { return std::ranges::count(bench.actuator->TakeCommands(), kReadSettings) > 0; }));
-        before();
+        if (before) before(*site);
         online.Enter(Setting::PartialStroke, value);
         online.Manage(EditCode::Apply);
     };
@@ -152,8 +150,9 @@ TEST_F(EditThreads, NothingOvertakesWhatWasApplied) {
     EXPECT_TRUE(site->Upload());
     EXPECT_EQ(StoredValue(Setting::PartialStroke), "34");
 
-    const auto download = [&] { EXPECT_TRUE(site->Request(&IDtmOnlineParameter::DownloadRequest, u"d")); };
-    applyWhileReading(u"35", download);
+    applyWhileReading(u"35", [](DtmSite& frame) {
+        EXPECT_TRUE(frame.Request(&IDtmOnlineParameter::DownloadRequest, u"d"));
+    });
     EXPECT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnDownloadFinished", u"d"); }));
     EXPECT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
     EXPECT_THAT(text::ToUtf8(site->Print(kOnlineFunction)), HasSubstr("\"35\""));
