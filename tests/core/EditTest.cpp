@@ -726,6 +726,7 @@ TEST_F(EditThreads, AnActuatorThatHasMovedWithoutAnAnswerIsFoundAndNobodyElseInI
     ScriptedControl& online = Open(kOnlineFunction);
     const auto move = [&](const char16_t* address, const Misbehaviour& misbehaviour) {
         bench.actuator->Misbehave(misbehaviour);
+        online.notifications.clear();  // the end of the former change isn't that of this one
         online.Enter(Setting::PollingAddress, address);
         online.Manage(EditCode::Apply);
         EXPECT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
