@@ -192,7 +192,7 @@ void CDTMCore::FillParameterDocument(CDTMParameterDocumentImpl& document) {
 bool CDTMCore::Callback_SetParameterDocument(const CDTMParameterDocumentImpl& document) {
     const Location here = u"CDTMCore::Callback_SetParameterDocument";
     // An upload would replace it, and so would what a failed one puts back.
-    if (work_.IsTransferring()) throw CBaseException(here, ErrorCode::Busy);
+    if (transfers_.AreThereAny()) throw CBaseException(here, ErrorCode::Busy);
     // A new device's tag is blank. Then the present one stays, and so does the address where there is none:
     // without one the next connection would fail.
     std::u16string tag = ToTag(document.GetTag());
@@ -300,23 +300,28 @@ std::u16string CDTMCore::GetTagOf(MemoryKind memoryKind) {
 }
 
 // The DTM is called as its device is.
-void CDTMCore::OnValueChanged(int32_t, MemoryKind memoryKind) {
-    if (memoryKind != MemoryKind::Online) return;
+void CDTMCore::TakeTagOf(MemoryKind memoryKind) {
     tag_.SetValue(GetTagOf(memoryKind));
     Frame().SignalParameterChanged();
 }
 
+void CDTMCore::OnValueChanged(int32_t, MemoryKind memoryKind) {
+    if (memoryKind == MemoryKind::Online) TakeTagOf(memoryKind);
+}
+
 void CDTMCore::OnRawValueSet(int32_t, MemoryKind memoryKind) {
     // An upload that fails leaves the DTM its name.
-    if (memoryKind == MemoryKind::Offline && transfer_ != TransferState::None) {
+    if (memoryKind == MemoryKind::Offline && transfers_.AreThereAny()) {
         isTagReceived_ = true;
         return;
     }
-    const std::u16string tag = GetTagOf(memoryKind);
-    if (tag == GetDeviceTag()) return;
-    tag_.SetValue(tag);
-    Frame().SignalParameterChanged();
+    if (GetTagOf(memoryKind) == GetDeviceTag()) return;
+    TakeTagOf(memoryKind);
     queue_.PushBack(std::make_unique<CommandRequest>([this] { LockPublishUnlockSequence(); }));
+}
+
+void CDTMCore::OnTransferEnded(bool hasSucceeded) {
+    if (isTagReceived_.exchange(false) && hasSucceeded) TakeTagOf(MemoryKind::Offline);
 }
 
 // The next connection is made to the new address already. The frame has to know it, too.

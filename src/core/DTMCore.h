@@ -1,7 +1,7 @@
 // The DTM for the actuator, as the frame creates it: the object that all others hang together in.
 //
-// It serves the frame and the user interfaces on the thread that has made it. What takes long becomes a
-// request for the worker (RequestQueue.h, DeviceWork.h).
+// It serves the frame and the user interfaces on the thread that has made it, and hands what they want to the
+// class in charge. What takes long becomes a request for the worker (RequestQueue.h).
 //
 // The communication's release runs on a thread of its own: it closes the connection through the worker, sends
 // whoever waits for the device away, ends the worker, and tells the frame. Until the frame has released the
@@ -17,8 +17,11 @@
 #include "DtmSpecific/ActuatorDeviceModel.h"
 #include "core/BrandingManager.h"
 #include "core/DeviceWork.h"
+#include "core/OfflineEdits.h"
+#include "core/OnlineEdits.h"
 #include "core/RequestQueue.h"
 #include "core/Settings.h"
+#include "core/Transfers.h"
 #include "fdt/HART/BusInformation.h"
 #include "fdt/HART/CommunicationProviderEx.h"
 #include "fdt/HART/HartAccessSynchron.h"
@@ -95,20 +98,16 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
     bool TakeExportedValues(const CDTMParameterDocumentImpl& document);
 
     // ---- requests of the frame: DTMCoreRequests.cpp
-    bool RequestTransfer(const std::u16string& invokeId, ITransferService& service,
-                         ControlNotification started,
-                         void (CDeviceWork::*perform)(std::u16string_view invokeId),
-                         void (CDeviceWork::*tellFailed)(std::u16string_view invokeId, bool wasTaken));
     // Returns the key of the text that tells why not; empty: it's printed.
     std::u16string_view Print(const std::u16string& functionCall, std::u16string& text);
     void OnControlClosed(std::u16string_view progId) override;
-
-    void OnTransferFinished(std::u16string_view invokeId, bool success) override;
 
     void OnStateChanged(DTMState oldState, DTMState newState, std::u16string_view reason) override;
     void OnValueChanged(int32_t parameterId, MemoryKind memoryKind) override;
     void OnRawValueSet(int32_t parameterId, MemoryKind memoryKind) override;
     std::u16string GetTagOf(MemoryKind memoryKind);
+    void TakeTagOf(MemoryKind memoryKind);
+    void OnTransferEnded(bool hasSucceeded);
     bool ShowHelp(uint32_t topic);
     void OnDeviceMoved(uint8_t pollingAddress);
 
@@ -139,8 +138,6 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
     bool QueueEditCommand(int32_t uiKind, int32_t code, const std::u16string& data);
     void ApplyModifiedParameters(int32_t uiKind);
     void ApplyOfflineParameters();
-    void CommitOfflineEdits();
-    bool HasOfflineEdits();
     void DiscardModifiedParameters(MemoryKind kind);
     void ApplyEditSessionData(std::u16string_view data);
     void AskToApplyOfflineChanges();
@@ -164,14 +161,17 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
     CHartAccessSynchron access_{clock_};
     CActuatorDeviceModel model_;
     CRequestQueue queue_{Frame()};
-    CDeviceWork work_{Frame(), model_, access_, queue_};
+    COnlineEdits onlineEdits_{model_};
+    COfflineEdits offlineEdits_{model_};
+    CDeviceWork work_{Frame(), model_, access_, queue_, onlineEdits_};
+    CTransfers transfers_{Frame(),       model_,
+                          queue_,        work_,
+                          offlineEdits_, [this](bool hasSucceeded) { OnTransferEnded(hasSucceeded); }};
 
     enum class ReleaseState { None, UnderWay, Ready };
     std::atomic<ReleaseState> release_ = ReleaseState::None;  // of the communication
     std::atomic<bool> isClosing_ = false;                     // the DTM itself is being released
 
-    enum class TransferState { None, Running, AppliesEdits };  // the last one: when it has ended
-    std::atomic<TransferState> transfer_ = TransferState::None;
     std::atomic<bool> isTagReceived_ = false;  // by the transfer in hand
 
     std::mutex onlineRequestsLock_;  // over the number and the cancel that belongs to it

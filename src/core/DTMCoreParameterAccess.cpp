@@ -115,9 +115,10 @@ HRESULT CDTMCore::SetEngineeringValue(int32_t uiKind, int32_t parameterId, BSTR 
         IUIService* const service = model_.GetUIService();
         if (!service) throw CBaseException(here, ErrorCode::NotInitialized);  // no text means "accepted"
         const MemoryKind kind = MapUIKind(uiKind);
-        const std::u16string error = kind == MemoryKind::Online
-                                         ? work_.EnterOnline(parameterId, TextOf(value))
-                                         : service->SetEngineeringValue(kind, parameterId, TextOf(value));
+        const std::u16string error =
+            kind == MemoryKind::Online    ? onlineEdits_.Enter(parameterId, TextOf(value))
+            : kind == MemoryKind::Offline ? offlineEdits_.Enter(parameterId, TextOf(value))
+                                          : service->SetEngineeringValue(kind, parameterId, TextOf(value));
         if (errorText) *errorText = _bstr_t(error).Detach();
         SendNavigationUpdate(kind);
     });
@@ -373,82 +374,45 @@ void CDTMCore::ApplyModifiedParameters(int32_t uiKind) {
     if (uiKind == kOfflineKind) return ApplyOfflineParameters();
     if (uiKind != kOnlineKind) return;
     queue_.Start();
-    work_.TakeOnlineEdits();
-    const auto hasRun = std::make_shared<bool>(false);
-    queue_.PushFront(std::make_unique<CommandRequest>(
-        [this, hasRun] {
-            work_.ApplyModifedOnlineParameters();
-            *hasRun = true;
-        },
-        [this, hasRun](bool) {
-            if (!*hasRun) work_.LeaveOnlineEdits();
-            Frame().GetUIManager().NotifyAllControls(ControlNotification::WritingEnded, u"");
-        },
-        CommandRequest::Kind::Apply));
+    onlineEdits_.Apply();
+    queue_.PushFront(std::make_unique<CommandRequest>([this] { work_.ApplyModifedOnlineParameters(); },
+                                                      [this](bool) {
+                                                          onlineEdits_.EndApply();
+                                                          Frame().GetUIManager().NotifyAllControls(
+                                                              ControlNotification::WritingEnded, u"");
+                                                      },
+                                                      CommandRequest::Kind::Apply));
 }
 
-// During a transfer the data set is half the device's: the edits wait for its end.
 void CDTMCore::ApplyOfflineParameters() {
-    const bool wereReplaced = work_.WereEditsReplaced();
-    if (!HasOfflineEdits()) {
-        if (!wereReplaced) return;
-        work_.EndSettingAside(true);  // they don't come back behind the user's back
-        return Frame().SignalError(GetLanguageText(u"CHANGES_REPLACED_BY_TRANSFER"));
-    }
-    TransferState running = TransferState::Running;
-    if (transfer_.compare_exchange_strong(running, TransferState::AppliesEdits) ||
-        running == TransferState::AppliesEdits)
-        return;
-    CommitOfflineEdits();
-}
-
-bool CDTMCore::HasOfflineEdits() {
-    const ValueScope scope(*model_.GetParameters());
-    return GetMemory(MemoryKind::Offline).GetBufferAdministration()->CompareWorkingCopy();
-}
-
-void CDTMCore::CommitOfflineEdits() {
+    const auto tellLoss = [this] {
+        if (!offlineEdits_.WereReplaced()) return false;
+        Frame().SignalError(GetLanguageText(u"CHANGES_REPLACED_BY_TRANSFER"));
+        return true;
+    };
+    if (tellLoss() || !offlineEdits_.AreWaiting()) return;
     const CDataSetLock lock(GetPersistenceManager());
     if (!lock) return Frame().SignalError(GetLanguageText(u"LOCKING_DATASET_FAILED_CHANGES_NOT_APPLIED"));
-    bool isModified = false, isTagModified = false;
-    {
-        const ValueScope scope(*model_.GetParameters());
-        TransferState begun = TransferState::Running;  // since the lock was asked for
-        if (transfer_.compare_exchange_strong(begun, TransferState::AppliesEdits)) return;
-        IVirtualMemory& memory = GetMemory(MemoryKind::Offline);
-        const std::vector<int32_t> edits = memory.GetModifiedParameterIds();
-        isTagModified = std::ranges::count(edits, kTag) > 0;
-        isModified = memory.GetBufferAdministration()->CompareWorkingCopy();
-        memory.GetBufferAdministration()->CommitWorkingCopy();
-        TransferState due = TransferState::AppliesEdits;  // what is entered from now on isn't among them
-        transfer_.compare_exchange_strong(due, TransferState::None);
+    const std::vector<int32_t> applied = offlineEdits_.Apply();
+    if (applied.empty()) {
+        tellLoss();  // to a transfer that has begun since the lock was asked for
+        return;
     }
-    if (isTagModified) {
-        tag_.SetValue(GetTagOf(MemoryKind::Offline));
-        Frame().SignalParameterChanged();
-    }
-    if (!isModified) return;
+    if (std::ranges::count(applied, kTag) > 0) TakeTagOf(MemoryKind::Offline);
     Frame().SetDataSetState(DataSetState::ValidModified);
     GetPersistenceManager().SetDirty();
     GetPersistenceManager().Publish(true, true);
 }
 
 void CDTMCore::DiscardModifiedParameters(MemoryKind kind) {
-    if (kind == MemoryKind::Offline && transfer_ == TransferState::AppliesEdits) return;  // they are applied
-    bool isNamedByEdit = false;  // the DTM, which then gets the name back that its device has sent
-    {
+    if (kind == MemoryKind::Offline) return offlineEdits_.Discard();
+    const bool isNamedByEdit = [&] {  // the DTM, which then gets the name back that its device has sent
         const ValueScope scope(*model_.GetParameters());
-        IVirtualMemory& memory = GetMemory(kind);
-        isNamedByEdit = std::ranges::count(memory.GetModifiedParameterIds(), kTag) > 0 &&
-                        memory.GetPrimitiveParameter(kTag)->GetTimeStamp() != 0;
-        if (kind == MemoryKind::Online) {
-            work_.DiscardOnlineEdits();
-        } else {
-            memory.GetBufferAdministration()->DiscardWorkingCopy();
-            work_.EndSettingAside(true);
-        }
-    }
-    if (isNamedByEdit) OnValueChanged(kTag, kind);
+        return std::ranges::count(GetMemory(kind).GetModifiedParameterIds(), kTag) > 0 &&
+               GetMemory(kind).GetPrimitiveParameter(kTag)->GetTimeStamp() != 0;
+    }();
+    onlineEdits_.Discard();
+    if (isNamedByEdit) TakeTagOf(kind);
 }
 
 // Always into the data set, whoever asks.
@@ -466,7 +430,7 @@ void CDTMCore::ApplyEditSessionData(std::u16string_view data) {
 
 void CDTMCore::AskToApplyOfflineChanges() {
     LogErrors(GetDeviceTag(), u"CDTMCore::AskToApplyOfflineChanges", [&] {
-        if (transfer_ == TransferState::AppliesEdits || !HasOfflineEdits()) return;
+        if (!offlineEdits_.AreWaiting()) return;
         const MessageResult answer = CUserDialog(&Frame()).ShowDialog(
             MessageType::Question, GetLanguageText(u"OFFLINEUI_MSGBOX_TITLE"),
             GetLanguageText(u"OFFLINEUI_ASK_USER_CLOSE_UI_V11"), MessageButtons::YesNo, DefaultButton::No);

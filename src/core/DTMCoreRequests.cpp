@@ -8,67 +8,18 @@
 // ---- transfers
 
 HRESULT CDTMCore::UploadRequest(BSTR invokeId, BSTR, VARIANT_BOOL* result) {
-    return Answer(u"CDTMCore::UploadRequest", DTMCondition::OnlineParameter, result, [&] {
-        return RequestTransfer(std::u16string(TextOf(invokeId)), *model_.GetUploadService(),
-                               ControlNotification::UploadStarted, &CDeviceWork::Upload,
-                               &CDeviceWork::TellUploadFailed);
-    });
+    return Answer(u"CDTMCore::UploadRequest", DTMCondition::OnlineParameter, result,
+                  [&] { return transfers_.RequestUpload(TextOf(invokeId)); });
 }
 
 HRESULT CDTMCore::DownloadRequest(BSTR invokeId, BSTR, VARIANT_BOOL* result) {
-    return Answer(u"CDTMCore::DownloadRequest", DTMCondition::OnlineParameter, result, [&] {
-        return RequestTransfer(std::u16string(TextOf(invokeId)), *model_.GetDownloadService(),
-                               ControlNotification::DownloadStarted, &CDeviceWork::Download,
-                               &CDeviceWork::TellDownloadFailed);
-    });
+    return Answer(u"CDTMCore::DownloadRequest", DTMCondition::OnlineParameter, result,
+                  [&] { return transfers_.RequestDownload(TextOf(invokeId)); });
 }
 
-bool CDTMCore::RequestTransfer(const std::u16string& invokeId, ITransferService& service,
-                               ControlNotification started,
-                               void (CDeviceWork::*perform)(std::u16string_view invokeId),
-                               void (CDeviceWork::*tellFailed)(std::u16string_view invokeId, bool wasTaken)) {
-    // Those that the transfer in hand applies at its end are there before this one begins.
-    if (transfer_ != TransferState::AppliesEdits && !work_.SetEditsAside(service)) return false;
-    service.SetInvokeId(invokeId);
-    work_.ExpectTransfer(invokeId);
-    Frame().GetUIManager().NotifyAllControls(started, u"");
-    if (model_.GetOperations()->IsMethodRunning())
-        Frame().SignalError(GetLanguageText(u"TRANSFER_WAITS_FOR_METHOD"));
-    queue_.Start();
-    const auto isTold = std::make_shared<bool>(false);
-    return queue_.PushFront(std::make_unique<CommandRequest>(
-        [this, invokeId, perform, isTold] {
-            isTagReceived_ = false;
-            transfer_ = TransferState::Running;
-            *isTold =
-                LogErrors(GetDeviceTag(), u"CDTMCore::RequestTransfer", [&] { (work_.*perform)(invokeId); });
-            TransferState running = TransferState::Running;
-            if (transfer_.compare_exchange_strong(running, TransferState::None)) return;
-            CommitOfflineEdits();
-            transfer_ = TransferState::None;  // also when the data set is locked
-            Frame().GetUIManager().NotifyControl(ProgIds::OfflineUI, ControlNotification::ValueChanged, u"");
-        },
-        [this, invokeId, tellFailed, isTold](bool wasTaken) {
-            if (!*isTold) (work_.*tellFailed)(invokeId, wasTaken);
-            work_.ForgetTransfer(invokeId);  // the frame isn't told of the end of a cancelled one
-        },
-        CommandRequest::Kind::Transfer, invokeId));
-}
-
-void CDTMCore::OnTransferFinished(std::u16string_view invokeId, bool success) {
-    work_.ForgetTransfer(invokeId);
-    if (!isTagReceived_.exchange(false) || !success) return;
-    tag_.SetValue(GetTagOf(MemoryKind::Offline));
-    Frame().SignalParameterChanged();
-}
-
-// One that waits ends at once, and the one in hand as soon as the actuator has answered. The user interfaces
-// hear of it then: until its end the data set is half the actuator's.
 HRESULT CDTMCore::CancelAction(BSTR invokeId, VARIANT_BOOL* result) {
     return Answer(u"CDTMCore::CancelAction", {}, result, [&] {
-        const std::u16string_view id = TextOf(invokeId);
-        work_.CancelTransfer(id);
-        queue_.Remove(CommandRequest::Kind::Transfer, id);
+        transfers_.Cancel(TextOf(invokeId));
         return true;
     });
 }

@@ -4,8 +4,8 @@
 
 #include "DeviceModel/DeviceModel.h"
 #include "DeviceModel/hart/Communication.h"
+#include "DeviceModel/hart/ExchangeReport.h"
 #include "DeviceModel/hart/TransferRemarks.h"
-#include "DeviceModel/parameters/BinaryBuffer.h"
 #include "DeviceModel/parameters/ParameterBase.h"
 #include "DeviceModel/parameters/ParameterNames.h"
 #include "DeviceModel/parameters/Parameters.h"
@@ -16,6 +16,7 @@
 #include "DeviceModel/services/IUIService.h"
 #include "DeviceModel/services/OnlineConsistencyService.h"
 #include "contracts/DtmServices.h"
+#include "core/OnlineEdits.h"
 #include "core/RequestQueue.h"
 #include "fdt/HART/ConnectionScope.h"
 #include "fdt/HART/HartAccessSynchron.h"
@@ -30,146 +31,26 @@ IVirtualMemory& CDeviceWork::OnlineMemory() const {
     return *model_.GetParameters()->GetMemory(MemoryKind::Online);
 }
 
-IVirtualMemory& CDeviceWork::DataSet() const {
-    return *model_.GetParameters()->GetMemory(MemoryKind::Offline);
-}
-
 // ---- transfers
 
-struct CDeviceWork::Transfer {
-    ControlNotification ended;
-    std::u16string_view failed;  // what the user interfaces are told
-    std::u16string_view lockRefusedKey;
-    std::u16string_view failedKey;
-    std::u16string_view progressKey;
-
-    static const Transfer upload;
-    static const Transfer download;
-};
-
-constexpr CDeviceWork::Transfer CDeviceWork::Transfer::upload = {
-    ControlNotification::UploadEnded, u"Failed", u"LOCKING_DATASET_FAILED_UPLOAD_PARAMETERS_NOT_PERFORMED",
-    u"UPLOAD_SERVICE_FAILED", u"UPLOAD_SERVICE_PROGRESS"};
-constexpr CDeviceWork::Transfer CDeviceWork::Transfer::download = {
-    ControlNotification::DownloadEnded, u"Error", u"LOCKING_DATASET_FAILED_DOWNLOAD_PARAMETERS_NOT_PERFORMED",
-    u"DOWNLOAD_SERVICE_FAILED", u"DOWNLOAD_SERVICE_PROGRESS"};
-
-template <class Perform, class Finished>
-void CDeviceWork::Run(const Transfer& transfer, std::u16string_view invokeId, const Perform& perform,
-                      const Finished& finished) {
-    const Location here = u"CDeviceWork::Run";
-    const auto tellControls = [&](std::u16string_view result) {
-        frame_.GetUIManager().NotifyAllControls(transfer.ended, result);
-    };
-    const CDataSetLock lock(frame_.GetPersistenceManager());
-    bool aborted = false, succeeded = false, hasRun = true;
-    if (lock)
-        hasRun = LogErrors(frame_.GetDeviceTag(), here, [&] {
-            succeeded = perform(aborted);
-            if (succeeded) OnTransferred(transfer);
-        });
-    if (access_.GetConnectionId() != 0) ForgetRefusal();  // whatever has come of the transfer
-    EndSettingAside(succeeded);
-    const std::u16string title = GetLanguageText(transfer.progressKey);
-    if (aborted) {  // whoever cancelled it waits for no end
-        frame_.SignalProgress(title, 100, false);
-        return tellControls(u"Canceled");
-    }
-    if (!lock) frame_.SignalError(GetLanguageText(transfer.lockRefusedKey));
-    if (!hasRun && !succeeded) frame_.SignalError(GetLanguageText(transfer.failedKey));
-    frame_.SignalProgress(title, 100, false);
-    // A data set that couldn't be published is none that the frame has.
-    if (succeeded && LogErrors(frame_.GetDeviceTag(), here, [&] { (frame_.*finished)(invokeId, true); }))
-        return tellControls(u"Success");
-    (frame_.*finished)(invokeId, false);
-    tellControls(transfer.failed);
-}
-
-void CDeviceWork::Upload(std::u16string_view invokeId) {
-    IUploadService* const service = model_.GetUploadService();
-    Run(
-        Transfer::upload, invokeId,
-        [&](bool& aborted) { return service && service->PerformUploadFromDevice(invokeId, aborted); },
-        &CDTMBaseImpl::SignalUploadFinished);
-}
-
-void CDeviceWork::Download(std::u16string_view invokeId) {
-    IDownloadService* const service = model_.GetDownloadService();
-    Run(
-        Transfer::download, invokeId,
-        [&](bool& aborted) {
-            const bool isWhole = service && service->PerformDownloadToDevice(invokeId, aborted);
-            if (service && !isWhole) ForgetWhatWasSent(*service);
-            return isWhole;
-        },
-        &CDTMBaseImpl::SignalDownloadFinished);
-}
-
-template <class Finished>
-void CDeviceWork::TellNeverRan(const Transfer& transfer, std::u16string_view invokeId, bool wasTaken,
-                               const Finished& finished) {
-    EndSettingAside(false);
-    const bool isCancelled = [&] {
-        const std::scoped_lock hold(transfersLock_);
-        const auto found = transfers_.find(invokeId);
-        return found != transfers_.end() && found->second;
-    }();
-    frame_.GetUIManager().NotifyAllControls(transfer.ended, isCancelled ? u"Canceled" : transfer.failed);
-    if (wasTaken && !isCancelled) (frame_.*finished)(invokeId, false);
-}
-
-void CDeviceWork::TellUploadFailed(std::u16string_view invokeId, bool wasTaken) {
-    TellNeverRan(Transfer::upload, invokeId, wasTaken, &CDTMBaseImpl::SignalUploadFinished);
-}
-
-void CDeviceWork::TellDownloadFailed(std::u16string_view invokeId, bool wasTaken) {
-    TellNeverRan(Transfer::download, invokeId, wasTaken, &CDTMBaseImpl::SignalDownloadFinished);
-}
-
-void CDeviceWork::ExpectTransfer(std::u16string_view invokeId) {
-    const std::scoped_lock hold(transfersLock_);
-    transfers_.insert_or_assign(std::u16string(invokeId), false);
-}
-
-void CDeviceWork::CancelTransfer(std::u16string_view invokeId) {
-    {
-        const std::scoped_lock hold(transfersLock_);
-        const auto found = transfers_.find(invokeId);
-        if (found != transfers_.end()) found->second = true;
-    }
-    for (ITransferService* const service :
-         std::initializer_list<ITransferService*>{model_.GetUploadService(), model_.GetDownloadService()})
-        if (service) service->Abort(invokeId);  // each knows its own
-}
-
-void CDeviceWork::ForgetTransfer(std::u16string_view invokeId) {
-    const std::scoped_lock hold(transfersLock_);
-    const auto found = transfers_.find(invokeId);
-    if (found != transfers_.end()) transfers_.erase(found);
-}
-
-bool CDeviceWork::IsTransferring() {
-    const std::scoped_lock hold(transfersLock_);
-    return !transfers_.empty();
-}
-
-void CDeviceWork::OnTransferred(const Transfer& transfer) {
-    OnActuatorKnown(model_.GetIdentificationService()->GetSerialNumber());
-    AlignOnlineMemory(&transfer == &Transfer::upload);
+bool CDeviceWork::IsActuatorThere() {
+    return HasAcceptedDevice() || CheckDeviceIdentity(false);
 }
 
 // Until it has been read again, nobody knows which of them the device has.
-void CDeviceWork::ForgetWhatWasSent(const IDownloadService& download) {
+void CDeviceWork::ForgetWhatWasSent() {
     const ValueScope scope(*model_.GetParameters());
     for (CPrimitiveParameter* const value : GetValues(OnlineMemory()))
-        if (download.HasSent(value->GetId())) value->SetTimeStamp(0);
+        if (model_.GetDownloadService()->HasSent(value->GetId())) value->SetTimeStamp(0);
 }
 
 // Device and data set agree now, so the online values are known too. A download says nothing about those that
 // it doesn't write.
-void CDeviceWork::AlignOnlineMemory(bool isWholeDataSet) {
+void CDeviceWork::AlignOnlineValues(bool isWholeDataSet) {
+    OnActuatorKnown(model_.GetIdentificationService()->GetSerialNumber());
     const ValueScope scope(*model_.GetParameters());
-    std::vector<CPrimitiveParameter*> transferred = GetValues(DataSet());
+    std::vector<CPrimitiveParameter*> transferred =
+        GetValues(*model_.GetParameters()->GetMemory(MemoryKind::Offline));
     std::erase_if(transferred, [&](const CPrimitiveParameter* value) {
         return value->GetValueWrapper()->IsMissing() ||
                !(isWholeDataSet || model_.GetDownloadService()->ContainsItem(value->GetId()));
@@ -185,42 +66,6 @@ void CDeviceWork::AlignOnlineMemory(bool isWholeDataSet) {
     });
     IOnlineConsistencyService* const service = model_.GetOnlineConsistencyService();
     if (service && isWholeDataSet) service->SetConsistent();
-}
-
-// ---- edits of the data set that a transfer replaces
-
-bool CDeviceWork::SetEditsAside(ITransferService& transfer) {
-    CBinaryBuffer values;
-    std::vector<int32_t> edits;
-    {
-        const ValueScope scope(*model_.GetParameters());
-        values = *DataSet().GetBuffer(true);
-        edits = DataSet().GetModifiedParameterIds();
-    }
-    if (!transfer.HandleUnappliedData()) return false;
-    if (edits.empty()) return true;
-    const ValueScope scope(*model_.GetParameters());
-    setAside_ = std::move(edits);
-    setAsideValues_ = values;
-    wereEditsReplaced_ = true;
-    return true;
-}
-
-bool CDeviceWork::WereEditsReplaced() {
-    const ValueScope scope(*model_.GetParameters());
-    return std::exchange(wereEditsReplaced_, false);
-}
-
-void CDeviceWork::EndSettingAside(bool areDropped) {
-    if (!areDropped) {
-        const std::scoped_lock hold(transfersLock_);
-        if (transfers_.size() > 1) return;  // another one may still replace them
-    }
-    const ValueScope scope(*model_.GetParameters());
-    const std::vector<int32_t> edits = std::exchange(setAside_, {});
-    if (areDropped || edits.empty()) return;
-    DataSet().GetBufferAdministration()->RestoreEdits(edits, setAsideValues_);
-    wereEditsReplaced_ = false;
 }
 
 // ---- is it the device that the settings are for?
@@ -326,9 +171,8 @@ void CDeviceWork::ReadSilently(int32_t id) {
     const CConnectionScope device(&access_, acceptedConnection_);
     ICommunication& communication = *model_.GetCommunicationService();
     CTransferRemarks unheard;
-    communication.SetRemarks(&unheard);
+    const CExchangeReport::Collecting collecting(communication.GetReport(), unheard);
     static_cast<void>(HoldErrors(u"CDeviceWork::ReadSilently", [&] { communication.ReadParameter(id); }));
-    communication.SetRemarks(nullptr);
 }
 
 void CDeviceWork::WriteParameter(int32_t id) {
@@ -370,11 +214,7 @@ void CDeviceWork::ExecutePostEditAction(MemoryKind memoryKind, int32_t parameter
 
 void CDeviceWork::OnActuatorKnown(uint32_t serialNumber) {
     const ValueScope scope(*model_.GetParameters());
-    if (actuator_ && actuator_ != serialNumber) ForgetFormerActuator();
-    actuator_ = serialNumber;
-    for (auto* const edits : {&enteredFor_, &appliedFor_})
-        for (auto& [id, actuator] : *edits)
-            if (!actuator) actuator = serialNumber;
+    if (edits_.SetActuator(serialNumber)) ForgetFormerActuator();
 }
 
 // What it has told says nothing about the one that is there now.
@@ -387,69 +227,12 @@ void CDeviceWork::ForgetFormerActuator() {
     OnlineMemory().GetBufferAdministration()->UpdateBeneathEdits(false);
 }
 
-std::u16string CDeviceWork::EnterOnline(int32_t parameterId, std::u16string_view value) {
-    const ValueScope scope(*model_.GetParameters());
-    std::erase_if(enteredFor_, [this](const auto& entry) {
-        return OnlineMemory().GetPrimitiveParameter(entry.first)->GetValueWrapper()->EqualsWorkingCopy();
-    });
-    const CBinaryBuffer before = *OnlineMemory().GetBuffer(true);
-    const std::u16string error =
-        model_.GetUIService()->SetEngineeringValue(MemoryKind::Online, parameterId, value);
-    if (!error.empty()) return error;
-    KeepEntryOverUnknownValue(*OnlineMemory().GetPrimitiveParameter(parameterId), before);
-    enteredFor_[parameterId] = actuator_;
-    for (const int32_t id : OnlineMemory().GetModifiedParameterIds())
-        enteredFor_.try_emplace(id, actuator_);  // what updaters have made of the entry
-    return {};
-}
-
-// The answer to a change got lost, and the user types what the actuator had before. It may have the change by
-// now, so that one takes the place of the value, and the entry still differs from it.
-void CDeviceWork::KeepEntryOverUnknownValue(const CPrimitiveParameter& parameter,
-                                            const CBinaryBuffer& before) {
-    CValueWrapper& value = *parameter.GetValueWrapper();
-    if (parameter.IsValid() || !value.EqualsWorkingCopy()) return;
-    const CBinaryBuffer entered = *OnlineMemory().GetBuffer(true);
-    value.CopyToWorking(before);
-    value.CopyWorkingToMain();
-    value.CopyToWorking(entered);
-}
-
-void CDeviceWork::DiscardOnlineEdits() {
-    const ValueScope scope(*model_.GetParameters());
-    OnlineMemory().GetBufferAdministration()->DiscardWorkingCopy();
-    std::vector<int32_t> applied;
-    for (const auto& [id, actuator] : appliedFor_)
-        applied.push_back(id);
-    OnlineMemory().GetBufferAdministration()->RestoreEdits(applied, appliedValues_);
-}
-
-// Those that the user doesn't see follow from others. They aren't written.
-void CDeviceWork::TakeOnlineEdits() {
-    const ValueScope scope(*model_.GetParameters());
-    ++appliesThatWait_;
-    appliedValues_ = *OnlineMemory().GetBuffer(true);
-    for (const int32_t id : OnlineMemory().GetModifiedParameterIds()) {
-        const CPrimitiveParameter* const value = OnlineMemory().GetPrimitiveParameter(id);
-        if (value->IsVisible())
-            appliedFor_.insert_or_assign(id, enteredFor_.contains(id) ? enteredFor_.at(id) : actuator_);
-        else
-            value->GetValueWrapper()->CopyWorkingToMain();
-    }
-}
-
-void CDeviceWork::LeaveOnlineEdits() {
-    const ValueScope scope(*model_.GetParameters());
-    if (--appliesThatWait_ == 0) appliedFor_.clear();
-}
-
 void CDeviceWork::ApplyModifedOnlineParameters() {
     if (!HasUserLeft() && !frame_.GetStateMachine().IsCommunicationAvailable())
         CUserDialog(&frame_).ShowDialog(MessageType::Information, GetLanguageText(u"ONLINEUI_MSGBOX_TITLE"),
                                         GetLanguageText(u"CHANGES_NEED_CONNECTION"));
     else if (HasUserLeft() || HasAcceptedDevice() || CheckDeviceIdentity())
         WriteAppliedEdits();
-    LeaveOnlineEdits();
 }
 
 // One that the device doesn't take is passed over.
@@ -458,7 +241,7 @@ void CDeviceWork::WriteAppliedEdits() {
     const auto tell = [&](ControlNotification kind, size_t number) {
         controls.NotifyAllControls(kind, CConversions::to_string(static_cast<uint32_t>(number)));
     };
-    const std::vector<CPrimitiveParameter*> edits = GetAppliedEdits();
+    const std::vector<CPrimitiveParameter*> edits = edits_.GetApplied();
     tell(ControlNotification::WritingStarted, edits.size());
     std::vector<CPrimitiveParameter*> othersEdits;
     CTransferRemarks remarks;
@@ -471,7 +254,7 @@ void CDeviceWork::WriteAppliedEdits() {
                             {edits.begin() + static_cast<ptrdiff_t>(i), edits.end()});
             break;
         }
-        if (IsForAnotherActuator(*edits[i]))
+        if (edits_.IsForAnotherActuator(*edits[i]))
             othersEdits.push_back(edits[i]);
         else if (WriteAppliedEdit(*edits[i], remarks))
             tell(ControlNotification::ParameterWritten, i + 1);
@@ -503,56 +286,29 @@ void CDeviceWork::TellRemarks(const CTransferRemarks& remarks, bool areAllWritte
         GetLanguageText(remarks.HasAnswer() ? u"RESPONSE_CODE" : u"ONLINEUI_MSGBOX_TITLE"), text);
 }
 
-std::vector<CPrimitiveParameter*> CDeviceWork::GetAppliedEdits() const {
-    const ValueScope scope(*model_.GetParameters());
-    std::vector<CPrimitiveParameter*> edits;
-    for (const auto& [id, actuator] : appliedFor_)
-        edits.push_back(OnlineMemory().GetPrimitiveParameter(id));
-    return edits;
-}
-
-bool CDeviceWork::IsForAnotherActuator(const CPrimitiveParameter& edit) const {
-    const ValueScope scope(*model_.GetParameters());
-    const auto entry = appliedFor_.find(edit.GetId());
-    return entry != appliedFor_.end() && entry->second && entry->second != actuator_;
-}
-
-// It is the online value while it is being written. What has been entered since it was applied stays over it.
 bool CDeviceWork::WriteAppliedEdit(CPrimitiveParameter& edit, CTransferRemarks& remarks) {
     const CConnectionScope device(&access_, acceptedConnection_);
-    CValueWrapper& value = *edit.GetValueWrapper();
-    std::vector<uint8_t> before;
-    ValueOrigin originBefore{};
     std::vector<CPrimitiveParameter*> known = GetValues(OnlineMemory());
     {
         const ValueScope scope(*model_.GetParameters());
-        before.assign(value.GetRawData().begin(), value.GetRawData().end());
-        originBefore = edit.GetValueOrigin();
         std::erase_if(known, [](const CPrimitiveParameter* one) { return !one->IsValid(); });
-        const CBinaryBuffer entered = *OnlineMemory().GetBuffer(true);
-        value.CopyToWorking(appliedValues_);
-        value.CopyWorkingToMain();
-        value.CopyToWorking(entered);
-        appliedFor_.erase(edit.GetId());
     }
+    COnlineEdits::Former former = edits_.MakeValue(edit);
     bool isWritten = false;
     ICommunication& communication = *model_.GetCommunicationService();
     CTransferRemarks own;  // also on what else the exchange carries
-    communication.SetRemarks(&own);
     const CBaseException error = HoldErrors(u"CDeviceWork::WriteAppliedEdit", [&] {
+        const CExchangeReport::Collecting collecting(communication.GetReport(), own);
         isWritten = communication.WriteParameter(edit.GetId(), false);
     });
-    communication.SetRemarks(nullptr);
     const auto isMeant = [&edit](int32_t id) { return id == edit.GetId(); };
     remarks.Add(own, isMeant);
     if (isWritten) return true;
     if (!own.IsAbout(isMeant))
         remarks.Add(CTransferRemarks::Origin::Line, GetLanguageText(u"CHANGE_NOT_WRITTEN"), {&edit});
     const ValueScope scope(*model_.GetParameters());
-    const CBinaryBuffer entered = *OnlineMemory().GetBuffer(true);
-    value.SetRawData(before);
-    value.CopyToWorking(entered);
-    edit.SetValueOrigin(device.HasEnded() ? ValueOrigin::Unknown : originBefore);
+    if (device.HasEnded()) former.origin = ValueOrigin::Unknown;
+    edits_.TakeBack(edit, former);
     if (error.IsSet())
         edit.SetTimeStamp(0);  // only the answer may have been lost: nobody knows what it has
     else

@@ -28,7 +28,8 @@ bool CRequestQueue::PushFront(std::unique_ptr<CommandRequest> request) {
     struct Predicate final : Threading::CPredicateBase<CommandRequest> {
         explicit Predicate(Kind ofNewOne) : kind(ofNewOne) {}
         bool operator()(CommandRequest* other) override {
-            return other->kind_ == Kind::Apply || (kind == Kind::Apply && other->kind_ == Kind::Transfer);
+            return other->kind_ == Kind::Apply ||
+                   (other->kind_ == Kind::Transfer && (kind == Kind::Apply || kind == Kind::Transfer));
         }
         const Kind kind;
     } staysAhead(request->kind_);

@@ -1,6 +1,6 @@
 // What takes long is a request: the DTM's worker handles one after the other, the front one next. None
 // overtakes what the user has applied: whoever prints or transfers afterwards means it to be there. Nor does
-// that overtake a transfer, which would replace it.
+// that overtake a transfer, which would replace it, or one transfer another.
 #pragma once
 
 #include <atomic>

@@ -313,6 +313,7 @@ HRESULT DtmSite::GetXMLSchemaPath(BSTR* result) {
 }
 
 HRESULT DtmSite::LockDataSet(BSTR, VARIANT_BOOL* result) {
+    if (const auto wait = onLock) wait();
     *result = grantsDataSet && locks == 0 ? VARIANT_TRUE : VARIANT_FALSE;
     if (*result) ++locks;
     return S_OK;

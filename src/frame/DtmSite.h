@@ -103,6 +103,7 @@ class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IF
     std::function<void()> onControls;  // one has been opened or closed
     // The DTM or the user wants a control closed. Without it that happens at once, inside their call.
     std::function<void(const std::u16string& invokeId)> onCloseRequest;
+    std::function<void()> onLock;  // the DTM asks for the data set and waits for the answer
     bool grantsDataSet = true;
     bool savesDataSet = true;
     std::function<bool(const std::string& dataSet)> keep;  // where it lasts; false: that failed

@@ -107,7 +107,7 @@ void CEditModel::OnViewSelected() {
 bool CEditModel::ApplyChanges() {
     const bool isApplied = CEditModelBase::ApplyChanges();
     RefreshActiveView();
-    controller_.RefreshViewState();
+    RefreshMarks();
     return isApplied;
 }
 

@@ -387,14 +387,6 @@ bool CEditModel::OnViewChanging(CViewChangingEvent& event) {
     return isHandled;
 }
 
-// Any page may have edits that wait, since before this user interface was opened.
-void CEditModel::RefreshMarks() {
-    const IXMLDOMDocument2Ptr layout =
-        dtm_.HasParameterAccess() ? LoadXmlDocument(dtm_.GetLayout()) : nullptr;
-    if (layout) controller_.GetNavigationArea().SetDataStatus(layout->selectNodes(u"//Entry"));
-    CEditModelBase::RefreshMarks();
-}
-
 bool CEditModel::HasEdits() {
     return controller_.GetNavigationArea().GetHighestRootState() == ControlState::Modified;
 }

@@ -26,7 +26,6 @@ class CEditModel final : public CEditModelBase {
     bool HandleAction(const CActionEvent& event) override;
     void RefreshActiveView(bool reads = false) override;
     void OnValueSet(const CValueEvent& event) override;
-    void RefreshMarks() override;
     bool OnStatusAreaEvent(CStatusAreaEvent& event) override;
     bool OnViewActivated(CViewActivatedEvent& event) override;
     bool OnViewChanging(CViewChangingEvent& event) override;

@@ -5,6 +5,7 @@
 #include "foundation/Conversions.h"
 #include "foundation/Guards.h"
 #include "foundation/XmlBuilder.h"
+#include "ui/XmlHelpers.h"
 #include "ui/areas/ResourceIcons.h"
 
 namespace {
@@ -183,6 +184,14 @@ bool CEditModelBase::OnViewActivated(CViewActivatedEvent& event) {
     return true;
 }
 
+// Any page may have edits that wait, also one that isn't open any more, or hasn't been yet.
+void CEditModelBase::RefreshMarks() {
+    const IXMLDOMDocument2Ptr layout =
+        dtm_.HasParameterAccess() ? LoadXmlDocument(dtm_.GetLayout()) : nullptr;
+    if (layout) controller_.GetNavigationArea().SetDataStatus(layout->selectNodes(u"//Entry"));
+    controller_.RefreshViewState();
+}
+
 bool CEditModelBase::OnViewChanging(CViewChangingEvent& event) {
     if (isReloading_) return true;
     event.allow = false;  // also when a question can't be asked, or its answer not be followed
@@ -196,9 +205,8 @@ bool CEditModelBase::MayLeave(const IApplicationView& view) {
     const std::u16string title = GetText(u"CUSTOM_MSGBOX_TITLE");
     const bool isInvalid = view.HasInvalidControls();
     const bool isModified = view.HasModifiedValidControls() && MayDiscard();
-    if (AreChangesGivenUp() && (isInvalid || isModified)) {
-        if (MayDiscard()) DiscardChanges();
-    } else if (isInvalid) {
+    if (AreChangesGivenUp()) return true;
+    if (isInvalid) {
         const std::u16string text =
             GetText(isModified ? u"CUSTOM_VIEW_CHANGE_WITH_INVALID_PARAMETER_MESSAGE"
                                : u"CUSTOM_VIEW_CHANGE_WITH_INVALID_PARAMETER_MESSAGE_ONLY");

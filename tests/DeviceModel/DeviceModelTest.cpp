@@ -335,8 +335,7 @@ TEST_F(HartDeviceModel, UploadsFromTheDeviceThatItsDescriptionNames) {
     };
     AddressDevice model;
     Initialize(model, WithAccess());
-    bool isAborted = false;
-    EXPECT_TRUE(model.GetUploadService()->PerformUploadFromDevice(u"", isAborted));
+    EXPECT_TRUE(model.GetUploadService()->PerformUploadFromDevice({}));
     const IVirtualMemory& dataSet = *model.GetParameters()->GetMemory(MemoryKind::Offline);
     EXPECT_EQ(dataSet.GetPrimitiveParameter(1)->GetValueWrapper()->GetUChar(), 5);
 }

@@ -3,6 +3,7 @@
 
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/hart/CommunicationOptimizer.h"
+#include "DeviceModel/hart/ExchangeReport.h"
 
 class NoCommunication : public ICommunication {
   public:
@@ -13,8 +14,9 @@ class NoCommunication : public ICommunication {
     void SetObserver(std::unique_ptr<ICommunicationOptimizer> observer) override {
         observer_ = std::move(observer);
     }
-    void SetRemarks(CTransferRemarks*) override {}
+    CExchangeReport& GetReport() override { return report_; }
 
   private:
     std::unique_ptr<ICommunicationOptimizer> observer_;
+    CExchangeReport report_{nullptr, nullptr};
 };

@@ -61,7 +61,7 @@ class Transfer : public HartDevice, protected CSilentDataSetPublisher, protected
     // The way of a transfer, without what the exchanges of its commands tell the controls.
     Entries TakeTransfer() { return TakeWithout({"note", "event", "wait", "modified", "stop", "error"}); }
 
-    bool isAborted = false;
+    std::stop_source stop;
     CVirtualMemory dataSet{nullptr, services, u"OfflineParameters", false};
     ProgressFrame transferFrame{journal};
     CHARTIdentificationService identification{access, *this};
@@ -85,8 +85,7 @@ class Transfer : public HartDevice, protected CSilentDataSetPublisher, protected
 using TransferThreads = Transfer;
 
 TEST_F(Transfer, AnUploadFillsTheDataSetWithAsFewCommandsAsPossible) {
-    EXPECT_TRUE(upload.PerformUploadFromDevice(u"", isAborted));
-    EXPECT_FALSE(isAborted);
+    EXPECT_TRUE(upload.PerformUploadFromDevice({}));
     EXPECT_THAT(
         TakeWithout({"note", "event"}),
         ElementsAre("progress 0", "audit Upload started.", "command 0 ", "wait 20", "command 1 ",
@@ -97,28 +96,25 @@ TEST_F(Transfer, AnUploadFillsTheDataSetWithAsFewCommandsAsPossible) {
     EXPECT_EQ(parameters.GetCurrentKind(), MemoryKind::Online);
 
     upload.RemoveItem(12);  // the next download would send the value of this one
-    EXPECT_FALSE(upload.PerformUploadFromDevice(u"", isAborted));
+    EXPECT_FALSE(upload.PerformUploadFromDevice({}));
 }
 
 TEST_F(Transfer, AnUploadThatDoesNotSucceedLeavesTheDataSetAsItWas) {
     struct Case {
         const char* what;
         std::function<Answer(int command)> reply;
-        bool aborted;
         Entries journal;
     };
     const Case cases[] = {
         {"cancelled",
          [&](int command) {
-             if (command == 1) upload.Abort(u"");
+             if (command == 1) stop.request_stop();
              return Reply(command, u"");
          },
-         true,
          {"progress 0", "audit Upload started.", "command 0 ", "command 1 ", "progress 0", "progress 99",
           "progress 100 end", "audit Upload aborted. Before image was applied.", "audit end"}},
         {"connection lost",
          [&](int command) { return command == 2 ? LostOnTheBus() : Reply(command, u""); },
-         false,
          {"progress 0", "audit Upload started.", "command 0 ", "command 1 ", "progress 0", "command 2 ",
           "dirty data set", "publish data set", "audit Error during Upload. Before image was applied.",
           "audit end"}},
@@ -126,7 +122,6 @@ TEST_F(Transfer, AnUploadThatDoesNotSucceedLeavesTheDataSetAsItWas) {
          [&](int) {
              return Answer{u"FEE15F050704", 0, 0};
          },
-         false,
          {"progress 0", "audit Upload started.", "command 0 ", "progress 100 end",
           "audit Error during Upload. Before image was applied.", "audit end"}},
     };
@@ -138,8 +133,8 @@ TEST_F(Transfer, AnUploadThatDoesNotSucceedLeavesTheDataSetAsItWas) {
         Edit(12, Saved(12) + 1);
         const std::u16string before = Buffers();
         journal.Take();
-        EXPECT_FALSE(upload.PerformUploadFromDevice(u"", isAborted)) << test.what;
-        EXPECT_EQ(isAborted, test.aborted) << test.what;
+        stop = {};
+        EXPECT_FALSE(upload.PerformUploadFromDevice(stop.get_token())) << test.what;
         EXPECT_EQ(TakeTransfer(), test.journal) << test.what;
         EXPECT_EQ(Buffers(), before) << test.what;
         EXPECT_EQ(parameters.GetCurrentKind(), MemoryKind::Online);
@@ -153,7 +148,7 @@ TEST_F(Transfer, EditsAroundAnUploadAreKeptApartFromTheDevicesValues) {
         if (command == 2) Edit(11, 9);
         return Reply(command, data);
     };
-    EXPECT_TRUE(upload.PerformUploadFromDevice(u"", isAborted));
+    EXPECT_TRUE(upload.PerformUploadFromDevice({}));
     EXPECT_EQ(Buffers(), u"0007090C 000A0B0C");
 }
 
@@ -166,48 +161,20 @@ TEST_F(Transfer, ATransferStaysWithTheDeviceThatWasIdentified) {
         dtm.channel->EndConnections();
         return true;
     };
-    EXPECT_FALSE(download.PerformDownloadToDevice(u"", isAborted));
+    EXPECT_FALSE(download.PerformDownloadToDevice({}));
     EXPECT_THAT(Take("command"), ElementsAre("command 0 ", "command 110 00", "command 111 00"));
     const std::u16string before = Buffers();
-    EXPECT_FALSE(upload.PerformUploadFromDevice(u"", isAborted));
+    EXPECT_FALSE(upload.PerformUploadFromDevice({}));
     EXPECT_THAT(TakeWithout({"note", "event", "progress", "audit", "wait", "error"}),
                 ElementsAre("command 0 ", "command 1 ", "method 1", "dirty data set", "publish data set"));
     EXPECT_EQ(Buffers(), before);
-}
-
-TEST_F(Transfer, ACancelMeetsTheTransferThatItNamesAndNoOther) {
-    const struct {
-        const char* cancelled;
-        std::u16string first, second;  // the requests as they are carried out
-        bool isFirstAborted, isSecondAborted;
-    } cases[] = {
-        {"nobody", u"A", u"B", false, false}, {"A", u"A", u"B", true, false},
-        {"B", u"A", u"B", false, true},       {"A", u"B", u"A", false, true},  // B has overtaken it
-        {"B", u"B", u"A", true, false},
-    };
-    for (const auto& test : cases) {
-        SCOPED_TRACE(test.cancelled + (" while runs " + text::ToUtf8(test.first)));
-        for (const char16_t* id : {u"A", u"B"})
-            download.SetInvokeId(id);
-        answer = [&](int command, auto& data) {
-            if (command == 110) download.Abort(text::FromUtf8(test.cancelled));
-            return Reply(command, data);
-        };
-        EXPECT_EQ(download.PerformDownloadToDevice(test.first, isAborted), !test.isFirstAborted);
-        EXPECT_EQ(isAborted, test.isFirstAborted);
-        answer = Reply;
-        EXPECT_EQ(download.PerformDownloadToDevice(test.second, isAborted), !test.isSecondAborted);
-        EXPECT_EQ(isAborted, test.isSecondAborted);
-        download.Abort(u"A");  // too late: both are over, whatever comes next
-    }
-    EXPECT_TRUE(download.PerformDownloadToDevice(u"A", isAborted));
 }
 
 TEST_F(Transfer, ADownloadSucceedsOnlyWhenTheDeviceTookEveryValue) {
     struct Case {
         const char* what;
         std::function<Answer(const std::u16string& data)> second;  // the device's reply to the second write
-        bool succeeds, aborted;
+        bool succeeds;
         Entries end;
     };
     const Entries allSent = {"command 112 03", "progress 66", "progress 99", "progress 100 end"};
@@ -221,22 +188,21 @@ TEST_F(Transfer, ADownloadSucceedsOnlyWhenTheDeviceTookEveryValue) {
          [](auto& data) {
              return Answer{data, 0, 0};
          },
-         true, false,
+         true,
          then(then({"progress 33"}, allSent),
               {"state 3", "publish data set", "audit Download finished.", "audit end"})},
         {"refused",
          [](auto&) {
              return Answer{u"", 7, 0};
          },
-         false, false, then(then({"progress 33"}, allSent), failed)},
-        {"connection lost", [](auto&) { return LostOnTheBus(); }, false, false, failed},
+         false, then(then({"progress 33"}, allSent), failed)},
+        {"connection lost", [](auto&) { return LostOnTheBus(); }, false, failed},
         {"cancelled",
          [&](auto& data) {
-             download.Abort(u"");
+             stop.request_stop();
              return Answer{data, 0, 0};
          },
          false,
-         true,
          {"progress 33", "progress 99", "publish data set", "audit Download aborted.", "audit end"}},
     };
     for (const int32_t id : {10, 11, 12})
@@ -246,8 +212,8 @@ TEST_F(Transfer, ADownloadSucceedsOnlyWhenTheDeviceTookEveryValue) {
             return command == 111 ? test.second(data) : Reply(command, data);
         };
         journal.Take();
-        EXPECT_EQ(download.PerformDownloadToDevice(u"", isAborted), test.succeeds) << test.what;
-        EXPECT_EQ(isAborted, test.aborted) << test.what;
+        stop = {};
+        EXPECT_EQ(download.PerformDownloadToDevice(stop.get_token()), test.succeeds) << test.what;
         EXPECT_EQ(TakeTransfer(), then({"progress 0", "audit Download started.", "command 0 ",
                                         "command 110 01", "progress 0", "command 111 02"},
                                        test.end))
@@ -256,7 +222,7 @@ TEST_F(Transfer, ADownloadSucceedsOnlyWhenTheDeviceTookEveryValue) {
     }
 }
 
-TEST_F(Transfer, TheUserIsAskedBeforeUnappliedEditsAreDropped) {
+TEST_F(Transfer, TheUserIsAskedWhetherUnappliedEditsMayGo) {
     for (ITransferService* const transfer :
          {static_cast<ITransferService*>(&download), static_cast<ITransferService*>(&upload)}) {
         EXPECT_TRUE(transfer->HandleUnappliedData());
@@ -270,19 +236,20 @@ TEST_F(Transfer, TheUserIsAskedBeforeUnappliedEditsAreDropped) {
         EXPECT_EQ(Saved(10), 7u);
         transferFrame.userAnswer = u"<FDT resultMessage='buttonOk'/>";
         EXPECT_TRUE(transfer->HandleUnappliedData());
-        EXPECT_EQ(Saved(10), 0u);
+        EXPECT_EQ(Saved(10), 7u) << "more may be entered during the question";
         EXPECT_THAT(Take("question"), ElementsAre("question box", "question box"));
+        dataSet.DiscardWorkingCopy();
     }
 }
 
 TEST_F(Transfer, TheServicesForOtherDevicesTransferEachItemByItself) {
     CDownloadService down(environment, *this);
     CUploadService up(environment, down, *this);
-    EXPECT_TRUE(up.PerformUploadFromDevice(u"", isAborted));
-    EXPECT_TRUE(down.PerformDownloadToDevice(u"", isAborted));
+    EXPECT_TRUE(up.PerformUploadFromDevice({}));
+    EXPECT_TRUE(down.PerformDownloadToDevice({}));
     upload.ClearItems();
     download.ClearItems();
-    EXPECT_TRUE(upload.PerformUploadFromDevice(u"", isAborted));
+    EXPECT_TRUE(upload.PerformUploadFromDevice({}));
     EXPECT_THAT(Take("progress"),
                 ElementsAre("progress 0", "progress 50", "progress 100 end",  //
                             "progress 0", "progress 50", "progress 100 end",  //
@@ -290,7 +257,7 @@ TEST_F(Transfer, TheServicesForOtherDevicesTransferEachItemByItself) {
 
     for (int i = 0; i < 100; ++i)
         up.AddItem(10 + i % 2);
-    EXPECT_TRUE(up.PerformUploadFromDevice(u"", isAborted));
+    EXPECT_TRUE(up.PerformUploadFromDevice({}));
     EXPECT_EQ(Take("progress").at(30), "progress 28");
 
     down.AddItem(12);
@@ -299,13 +266,13 @@ TEST_F(Transfer, TheServicesForOtherDevicesTransferEachItemByItself) {
     down.RemoveItem(12);
     down.RemoveItem(13);
     EXPECT_TRUE(down.ContainsItem(12));
-    EXPECT_TRUE(down.PerformDownloadToDevice(u"", isAborted));
+    EXPECT_TRUE(down.PerformDownloadToDevice({}));
     EXPECT_THAT(Take("command"), ElementsAre("command 0 ", "command 110 0A", "command 112 00"));
 }
 
 TEST_F(Transfer, CommandsFollowTheParameters) {
     upload.AddCommand({2, 0});
-    EXPECT_TRUE(upload.PerformUploadFromDevice(u"", isAborted));
+    EXPECT_TRUE(upload.PerformUploadFromDevice({}));
     EXPECT_THAT(Take("progress"),
                 ElementsAre("progress 0", "progress 0", "progress 33", "progress 75", "progress 100 end"));
     download.AddCommand({110, 0});
@@ -313,7 +280,7 @@ TEST_F(Transfer, CommandsFollowTheParameters) {
         return command == 110 ? Answer{u"", 7, 0} : Reply(command, data);
     };
     download.RemoveItem(10);
-    EXPECT_FALSE(download.PerformDownloadToDevice(u"", isAborted));
+    EXPECT_FALSE(download.PerformDownloadToDevice({}));
     EXPECT_THAT(Take("command"),
                 ElementsAre("command 0 ", "command 111 0B", "command 112 0C", "command 110 0A"));
 }
@@ -324,13 +291,13 @@ TEST_F(Transfer, TheLogNamesWhatStoppedATransfer) {
     upload.AddCommand({3, 0});
     answer = [&](int command, auto& data) { return command == 2 ? LostOnTheBus() : Reply(command, data); };
     const std::string pass = "CUploadService::PerformUploadFromDevice";
-    EXPECT_THAT(LoggedBy([&] { generic.PerformUploadFromDevice(u"", isAborted); }),
+    EXPECT_THAT(LoggedBy([&] { generic.PerformUploadFromDevice({}); }),
                 AllOf(HasSubstr("Error during upload"), HasSubstr(pass)));
-    EXPECT_THAT(LoggedBy([&] { upload.PerformUploadFromDevice(u"", isAborted); }),
+    EXPECT_THAT(LoggedBy([&] { upload.PerformUploadFromDevice({}); }),
                 AllOf(HasSubstr("Error during upload"), Not(HasSubstr("UploadFromDevice"))));
     answer = Reply;
     EXPECT_THAT(
-        LoggedBy([&] { upload.PerformUploadFromDevice(u"", isAborted); }),
+        LoggedBy([&] { upload.PerformUploadFromDevice({}); }),
         HasSubstr("Error executing the read command '3' with command number:\t3, transaction number:\t0."));
 }
 
@@ -362,12 +329,11 @@ TEST_F(Transfer, OnlyTheExpectedDeviceIsIdentified) {
 
 // Whatever the frame does meanwhile, the two commands' values belong to the same upload.
 TEST_F(TransferThreads, UploadsAreWholeWhileTheFrameAsksAndCancels) {
-    std::atomic<bool> isDone = false;
+    std::array<std::stop_source, 51> passes;
+    std::atomic<uint32_t> current = 0;
     const HANDLE frameThread = CreateThread([&] {
-        for (int i = 0; !isDone; ++i) {
-            upload.SetInvokeId(u"1");
-            if (i % 3 == 0) upload.Abort(u"1");
-        }
+        while (const size_t pass = current < passes.size() ? current + 1 : 0)
+            if (pass % 3 == 0) passes[pass - 1].request_stop();
         return 0u;
     });
     uint32_t last = 0;
@@ -376,12 +342,13 @@ TEST_F(TransferThreads, UploadsAreWholeWhileTheFrameAsksAndCancels) {
             const std::u16string value = text::Format(u"%02X", pass);
             return command == 0 ? Reply(command, data) : Answer{command == 1 ? value + value : value, 0, 0};
         };
-        if (upload.PerformUploadFromDevice(u"", isAborted)) last = pass;
+        current = pass;
+        if (upload.PerformUploadFromDevice(passes[pass].get_token())) last = pass;
         const ValueScope scope(parameters);
         EXPECT_EQ(Saved(10), last);
         EXPECT_EQ(Saved(12), last);
     }
-    isDone = true;
+    current = static_cast<uint32_t>(passes.size());
     WaitForSingleObject(frameThread, INFINITE);
 }
 

@@ -238,14 +238,13 @@ TEST_F(ActuatorCommands, BringWhatTheActuatorHas) {
 }
 
 TEST_F(ActuatorCommands, TransferTheSettingsOfTheRightDevice) {
-    bool aborted = false;
-    EXPECT_TRUE(model.GetUploadService()->PerformUploadFromDevice(u"", aborted));
+    EXPECT_TRUE(model.GetUploadService()->PerformUploadFromDevice({}));
     EXPECT_THAT(Take("command"),
                 ElementsAre("command 0 ", "command 160 ", "command 1 ", "command 3 ", "command 159 ",
                             "command 161 ", "command 0 ", "command 7 ", "command 13 ", "command 20 ",
                             "command 12 ", "command 16 ", "command 48 ", "command 2 "));
 
-    EXPECT_TRUE(model.GetDownloadService()->PerformDownloadToDevice(u"", aborted));
+    EXPECT_TRUE(model.GetDownloadService()->PerformDownloadToDevice({}));
     EXPECT_THAT(
         Take("command"),
         ElementsAre("command 0 ", "command 134 03", "command 135 01", "command 136 00", "command 138 00",
@@ -256,7 +255,7 @@ TEST_F(ActuatorCommands, TransferTheSettingsOfTheRightDevice) {
                     "command 146 50", "command 147 14"));
 
     actuator.Misbehave({.command = 0, .data = wire::Bytes(22)});
-    EXPECT_FALSE(model.GetUploadService()->PerformUploadFromDevice(u"", aborted));
+    EXPECT_FALSE(model.GetUploadService()->PerformUploadFromDevice({}));
     EXPECT_THAT(Take("command"), ElementsAre("command 0 "));
 }
 

@@ -152,8 +152,7 @@ TEST(BreakoutTorque, ComesBackAfterAFailedUpload) {
         const CDownloadService download(environment);
         CUploadService upload(environment, download);
         upload.AddItem(kBreakoutTorque);
-        bool aborted = false;
-        EXPECT_FALSE(upload.PerformUploadFromDevice(u"", aborted));
+        EXPECT_FALSE(upload.PerformUploadFromDevice({}));
         EXPECT_TRUE(device.wasRead);
 
         EXPECT_EQ(dataSets.persistence.WriteToXML(), before);

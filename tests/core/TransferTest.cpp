@@ -5,6 +5,7 @@ namespace {
 
 using testing::Contains;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::Not;
 
 class TransferThreads : public WorkingDtm {
@@ -45,7 +46,7 @@ constexpr auto Download = &IDtmOnlineParameter::DownloadRequest;
 
 TEST_F(TransferThreads, EachEndsForTheFrameAndForTheUserInterfaces) {
     ScriptedControl& offline = Open(kOfflineFunction);
-    // The first one is under way when the others are asked for: the last one overtakes.
+    // The first one is under way when the others are asked for.
     bench.actuator->Misbehave({.command = 13, .times = 1, .delay = 200});
     ASSERT_TRUE(Request(Upload, u"u1"));
     WaitForCommand(13);
@@ -60,20 +61,61 @@ TEST_F(TransferThreads, EachEndsForTheFrameAndForTheUserInterfaces) {
             if (each == kind) results.push_back(text::ToUtf8(result));
         return results;
     };
-    ASSERT_TRUE(DtmSite::WaitUntil([&] { return ends(ControlNotification::UploadEnded).size() == 3; }));
+    ASSERT_TRUE(DtmSite::WaitUntil([&] { return !ends(ControlNotification::DownloadEnded).empty(); }));
     EXPECT_THAT(ends(ControlNotification::UploadEnded), ElementsAre("Canceled", "Success", "Success"));
     EXPECT_THAT(ends(ControlNotification::DownloadEnded), ElementsAre("Success"));
-    EXPECT_THAT(TakeEnds(), ElementsAre("u1+", "d4+", "u3+"));
+    EXPECT_THAT(TakeEnds(), ElementsAre("u1+", "u3+", "d4+"));
+}
 
-    // The one that runs can be cancelled, too, when another one was asked for since.
-    bench.actuator->Misbehave({.command = 13, .times = 1, .delay = 200});
-    bench.actuator->TakeCommands();
-    ASSERT_TRUE(Request(Upload, u"u5"));
-    WaitForCommand(13);
-    EXPECT_TRUE(Request(Upload, u"u6"));
-    Cancel(u"u5");
+// A frame may use an id again as soon as it hears of the end.
+TEST_F(TransferThreads, AreEachOneOfTheirOwnWhateverTheirIds) {
+    const Dtm dtm(site->GetDtm());
+    const std::u16string parameters = text::FromUtf8(dtm.Parameters());
+    site->onEvent = [&](const DtmEvent& event) {
+        if (event.name != "OnUploadFinished") return;
+        site->onEvent = nullptr;
+        bench.actuator->Misbehave({.command = 13, .times = 1, .delay = 200});
+        bench.actuator->TakeCommands();
+        EXPECT_TRUE(Request(Upload, u"u"));
+    };
+    ASSERT_TRUE(Request(Upload, u"u"));
     ASSERT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnUploadFinished"); }));
-    EXPECT_THAT(TakeEnds(), ElementsAre("u6+"));
+    WaitForCommand(13);
+    EXPECT_FALSE(dtm.SetParameters(parameters));
+
+    // A cancel means all that have it, and no other one.
+    EXPECT_TRUE(Request(Download, u"u"));
+    EXPECT_TRUE(Request(Upload, u"v"));
+    Cancel(u"u");
+    ASSERT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnUploadFinished", u"v"); }));
+    EXPECT_THAT(TakeEnds(), ElementsAre("u+", "v+"));
+}
+
+// Nobody is told that it has failed: only its progress isn't shown any more.
+TEST_F(TransferThreads, LeaveTheDataSetToTheFrameThatHasCancelledThem) {
+    ScriptedControl& offline = Open(kOfflineFunction);
+    const Dtm dtm(site->GetDtm());
+    const std::u16string parameters = text::FromUtf8(dtm.Parameters());
+    for (const Misbehaviour& misbehaviour :
+         {Misbehaviour{.command = 13, .times = 1, .delay = 200},
+          Misbehaviour{.command = 13, .times = 1, .delay = 200, .losesConnection = true}}) {
+        std::vector<bool> answers;
+        site->onEvent = [&](const DtmEvent& event) {
+            if (event.name == "OnProgress" && event.value == -1)
+                answers.push_back(dtm.SetParameters(parameters));
+        };
+        bench.actuator->Misbehave(misbehaviour);
+        bench.actuator->TakeCommands();
+        ASSERT_TRUE(Request(Upload, u"u"));
+        WaitForCommand(13);
+        Cancel(u"u");
+        EXPECT_TRUE(WaitFor(offline, ControlNotification::UploadEnded, u"Canceled"));
+        ASSERT_FALSE(answers.empty());
+        EXPECT_TRUE(answers.back());
+        EXPECT_THAT(TakeEnds(), ElementsAre());
+        offline.notifications.clear();
+        site->onEvent = nullptr;
+    }
 }
 
 TEST_F(TransferThreads, FailWithAReason) {
@@ -82,12 +124,55 @@ TEST_F(TransferThreads, FailWithAReason) {
     EXPECT_FALSE(site->Download());
     EXPECT_THAT(bench.actuator->TakeCommands(), testing::IsEmpty());
     site->grantsDataSet = true;
-    bench.actuator->Misbehave({.command = 0, .data = wire::Bytes(22, 1)});  // somebody else's device
-    EXPECT_FALSE(site->Upload());
-    EXPECT_FALSE(site->Download());
-    EXPECT_THAT(bench.actuator->TakeCommands(), Not(Contains(Not(0))));
-    EXPECT_THAT(TakeEnds(), ElementsAre("transfer 1-", "transfer 2-", "transfer 3-", "transfer 4-"));
+    EXPECT_THAT(TakeEnds(), ElementsAre("transfer 1-", "transfer 2-"));
+
+    const Misbehaviour anotherType{.command = 0, .data = wire::Bytes(22, 1)};
+    const auto fails = [&](auto transfer, std::string_view reason) {
+        bench.actuator->TakeCommands();
+        EXPECT_FALSE(((*site).*transfer)(DtmSite::kPatience));
+        EXPECT_THAT(bench.actuator->TakeCommands(), ElementsAre(0))
+            << "asked twice, a dead line takes twice as long";
+        const auto told = std::ranges::find(site->events, "OnErrorMessage", &DtmEvent::name);
+        ASSERT_NE(told, site->events.end());
+        EXPECT_THAT(text::ToUtf8(told->text),
+                    testing::AllOf(HasSubstr("Nothing was transferred."), HasSubstr(std::string(reason))));
+        EXPECT_THAT(TakeEnds(), ElementsAre(testing::EndsWith("-")));
+    };
+    bench.actuator->Misbehave(anotherType);
+    fails(&DtmSite::Upload, "another type");
+    fails(&DtmSite::Download, "another type");
     bench.actuator->Behave();
+    bench.actuator->Misbehave({.losesConnection = true});
+    fails(&DtmSite::Upload, "gives no answer");
+    bench.actuator->Behave();
+    EXPECT_TRUE(site->Upload());
+    TakeEnds();
+    bench.actuator->Misbehave(anotherType);  // on a connection that stands
+    fails(&DtmSite::Download, "another type");
+    bench.actuator->Behave();
+}
+
+// An online page that is open must not show the former one's settings as those of the connected one.
+TEST_F(TransferThreads, TellFirstWhichActuatorIsThere) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    ASSERT_TRUE(site->Upload());
+    const auto isKnown = [&] {
+        return online.Describe(Setting::PartialStroke).find(u"available=\"1\"") != std::u16string::npos;
+    };
+    EXPECT_TRUE(isKnown());
+    bench.channel->EndConnections();
+    Misbehaviour sameType{.command = 0, .data = bench.actuator->Execute(0).data};
+    ++sameType.data->at(11);
+    bench.actuator->Misbehave(sameType);
+    bench.actuator->Misbehave({.command = 160, .times = 1, .delay = 200});
+    bench.actuator->TakeCommands();
+    online.notifications.clear();
+    ASSERT_TRUE(Request(Upload, u"u"));
+    WaitForCommand(160);
+    EXPECT_FALSE(isKnown());
+    EXPECT_TRUE(WaitFor(online, ControlNotification::IdentityCheckEnded, u"1"));
+    EXPECT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnUploadFinished", u"u"); }));
+    EXPECT_TRUE(isKnown());
 }
 
 TEST_F(TransferThreads, AskBeforeTheyReplaceWhatIsNotApplied) {
@@ -173,7 +258,7 @@ TEST_F(TransferThreads, GiveEditsBackWhenTheyAreCancelledUnlessTheNextOneReplace
         WaitForCommand(13);
         Cancel(u"u1");
         if (isRequestedAgain) {
-            ASSERT_TRUE(Request(Upload, u"u2"));
+            ASSERT_TRUE(Request(Upload, u"u1"));
         }
         EXPECT_TRUE(
             WaitFor(offline, ControlNotification::UploadEnded, isRequestedAgain ? u"Success" : u"Canceled"));
@@ -207,7 +292,7 @@ TEST_F(TransferThreads, LetTheUserSeeTheActuatorAgain) {
         ASSERT_EQ(((*site).*transfer)(DtmSite::kPatience), !misbehaviour.responseCode);
         bench.actuator->Behave();
         EXPECT_THAT(text::ToUtf8(online.Describe(Setting::Descriptor)),
-                    testing::HasSubstr(isKnown ? "available=\"1\"" : "available=\"0\""));
+                    HasSubstr(isKnown ? "available=\"1\"" : "available=\"0\""));
         EXPECT_TRUE(online.Manage(EditCode::Read, u"67"));
         ASSERT_TRUE(WaitFor(online, ControlNotification::ReceivedFromDevice, u"67"));
         EXPECT_TRUE(online.Manage(EditCode::Read, u"206"));
@@ -262,46 +347,77 @@ TEST_F(TransferThreads, LeaveNoOldValueInPlaceOfOneThatWasSent) {
     EXPECT_TRUE(isAvailable(Setting::Descriptor));
 }
 
-TEST_F(TransferThreads, LeaveWhatTheUserEntersMeanwhile) {
+// Also while they wait. What was given up for them is back when none has succeeded.
+TEST_F(TransferThreads, LetTheDataSetTakeNoEntries) {
     ScriptedControl& offline = Open(kOfflineFunction);
     ASSERT_TRUE(site->Upload());
+    const std::string before = Value(offline, Setting::PartialStroke);
     const struct {
-        const char* what;
-        bool succeeds, applies;
-        uint8_t slowCommand;  // the settings come before the one, and after the other
-    } cases[] = {
-        {"entered early", true, false, 0}, {"entered late", true, false, 13},
-        {"applied early", true, true, 0},  {"applied late", true, true, 13},
-        {"fails", false, false, 13},       {"fails, applied", false, true, 13},
-    };
-    for (const auto& [what, succeeds, applies, slowCommand] : cases) {
-        SCOPED_TRACE(what);
-        bench.actuator->Behave();
-        bench.actuator->Misbehave({.command = slowCommand, .times = 1, .delay = 200});
-        if (!succeeds) bench.actuator->Misbehave({.command = 20, .losesConnection = true});
-        bench.actuator->TakeCommands();
-        site->events.clear();
-        ASSERT_TRUE(Request(Upload, u"u"));
-        WaitForCommand(slowCommand);
+        bool firstSucceeds, secondSucceeds;
+    } cases[] = {{true, false}, {false, true}, {false, false}};
+    for (const auto& [firstSucceeds, secondSucceeds] : cases) {
+        SCOPED_TRACE(testing::Message() << firstSucceeds << secondSucceeds);
         offline.Enter(Setting::PartialStroke, u"20");
-        if (applies) {
-            offline.Manage(EditCode::Apply);
-            offline.Manage(EditCode::Discard);  // as a user interface that closes
-        }
-        // What is applied goes into the data set after the transfer.
-        ASSERT_TRUE(DtmSite::WaitUntil([&] {
-            const auto end = std::ranges::find(site->events, "OnUploadFinished", &DtmEvent::name);
-            return end != site->events.end() &&
-                   (!applies || std::ranges::count(end, site->events.end(), "SaveRequest", &DtmEvent::name));
-        }));
-        EXPECT_THAT(TakeEnds(), ElementsAre(succeeds ? "u+" : "u-"));
-        EXPECT_EQ(Value(offline, Setting::PartialStroke), "20");
-        EXPECT_EQ(Value(offline, Setting::ValveTag), "MOV-101");
-
+        site->onUserDialog = [&](std::u16string_view) {
+            offline.Enter(Setting::Descriptor, u"TYPED LATE");
+            return u"buttonOk";
+        };
+        bench.actuator->Misbehave({.command = 13, .times = 1, .delay = 200});
+        bench.actuator->Misbehave({.command = 20, .times = 1, .losesConnection = !firstSucceeds});
+        bench.actuator->Misbehave({.command = 20, .times = 1, .losesConnection = !secondSucceeds});
+        bench.actuator->TakeCommands();
+        TakeEnds();
+        ASSERT_TRUE(Request(Upload, u"u1"));
+        EXPECT_NE(offline.Enter(Setting::PartialStroke, u"65"), u"");
+        WaitForCommand(13);
+        ASSERT_TRUE(Request(Upload, u"u2"));
+        EXPECT_NE(offline.Enter(Setting::PartialStroke, u"65"), u"");
+        EXPECT_EQ(Value(offline, Setting::PartialStroke), before);
+        ASSERT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnUploadFinished", u"u2"); }));
+        EXPECT_THAT(TakeEnds(), ElementsAre(firstSucceeds ? "u1+" : "u1-", secondSucceeds ? "u2+" : "u2-"));
+        const bool areBack = !firstSucceeds && !secondSucceeds;
+        EXPECT_EQ(Value(offline, Setting::PartialStroke), areBack ? "20" : before);
+        EXPECT_EQ(Value(offline, Setting::Descriptor), areBack ? "TYPED LATE" : "ISOLATING VALVE");
+        EXPECT_EQ(offline.Enter(Setting::PartialStroke, u"21"), u"");
         offline.Manage(EditCode::Discard);
-        EXPECT_EQ(Value(offline, Setting::PartialStroke) == "20", applies);
-        offline.Enter(Setting::PartialStroke, u"10");
-        offline.Manage(EditCode::Apply);
+    }
+}
+
+// The answer to a question, or the frame's lock, may take its time.
+TEST_F(TransferThreads, ReplaceWhatIsAppliedWhenTheyHaveBegunAndTheUserHearsOfIt) {
+    Open(kOfflineFunction);
+    ASSERT_TRUE(site->Upload());
+    const std::string before = Value(Open(kOfflineFunction), Setting::PartialStroke);
+    for (const bool beginsWithQuestion : {true, false}) {
+        SCOPED_TRACE(beginsWithQuestion);
+        EXPECT_TRUE(site->CloseControls());
+        site->grantsDataSet = beginsWithQuestion;  // else it's asked for when they are applied
+        ScriptedControl& offline = Open(kOfflineFunction);
+        site->grantsDataSet = true;
+        offline.Enter(Setting::PartialStroke, u"20");
+        bench.actuator->Misbehave({.command = 20, .times = 1, .losesConnection = true});
+        bench.actuator->Misbehave({.command = 13, .times = 1, .delay = 200});
+        TakeEnds();
+        int32_t questions = 0;
+        const auto begin = [&] { EXPECT_TRUE(Request(Upload, u"u")); };
+        site->onUserDialog = [&](std::u16string_view) {
+            if (++questions > 1) return u"buttonOk";  // it may replace them
+            if (beginsWithQuestion) begin();
+            return u"buttonYes";
+        };
+        site->onLock = [&] {
+            site->onLock = nullptr;
+            if (!beginsWithQuestion) begin();
+        };
+        EXPECT_TRUE(site->CloseControls());
+        site->onLock = nullptr;
+        EXPECT_EQ(questions, 2);
+        const auto told = std::ranges::find(site->events, "OnErrorMessage", &DtmEvent::name);
+        ASSERT_NE(told, site->events.end());
+        EXPECT_THAT(text::ToUtf8(told->text), HasSubstr("not applied"));
+        ASSERT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnUploadFinished"); }));
+        EXPECT_THAT(TakeEnds(), ElementsAre("u-"));
+        EXPECT_EQ(Value(Open(kOfflineFunction), Setting::PartialStroke), before);
     }
 }
 
@@ -360,22 +476,24 @@ TEST_F(TransferThreads, NameTheDtmOnlyWhenTheySucceed) {
     EXPECT_TRUE(isCalled("V-101"));
     const auto later = bench.MakeSite(u"FV-102");
     ASSERT_TRUE(later->StartStored(site->GetDataSet()));
-    EXPECT_THAT(Dtm(later->GetDtm()).Parameters(), testing::HasSubstr("fdt:tag=\"V-101\""));
+    EXPECT_THAT(Dtm(later->GetDtm()).Parameters(), HasSubstr("fdt:tag=\"V-101\""));
     EXPECT_TRUE(later->ReleaseDtm());
 }
 
-// The frame may ask as soon as it hears of the upload's end, when the worker isn't through with it.
-TEST_F(TransferThreads, SendWhatWasAppliedBeforeTheLastOneWasOver) {
+TEST_F(TransferThreads, SendWhatWasAppliedBeforeTheNextOneReplacesIt) {
     ScriptedControl& offline = Open(kOfflineFunction);
-    bench.actuator->Misbehave({.command = 13, .times = 1, .delay = 200});
-    ASSERT_TRUE(Request(Upload, u"u"));
-    WaitForCommand(13);
+    ASSERT_TRUE(site->Upload());
     offline.Enter(Setting::PartialStroke, u"20");
     offline.Manage(EditCode::Apply);
+    bench.actuator->Misbehave({.command = 159, .times = 1, .delay = 200});
+    bench.actuator->TakeCommands();
+    ASSERT_TRUE(Open(kOnlineFunction).Manage(EditCode::Read, u"67"));
+    WaitForCommand(159);
+    TakeEnds();
     EXPECT_TRUE(Request(Download, u"d"));
-    EXPECT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnDownloadFinished"); }));
-    EXPECT_THAT(TakeEnds(), ElementsAre("u+", "d+"));
-    EXPECT_TRUE(site->Upload());
+    EXPECT_TRUE(Request(Upload, u"u"));
+    EXPECT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnUploadFinished"); }));
+    EXPECT_THAT(TakeEnds(), ElementsAre("d+", "u+"));
     EXPECT_EQ(Value(offline, Setting::PartialStroke), "20");
 }
 

@@ -37,12 +37,11 @@ class ActuatorSessionThreads : public ActuatorSession {
         return drawn;
     }
 
-    static void Transfer(IDeviceModel& model, int32_t kind) {
-        bool aborted;
+    static void Transfer(IDeviceModel& model, int32_t kind, const std::stop_token& stop) {
         if (kind == 0)
-            model.GetUploadService()->PerformUploadFromDevice(u"", aborted);
+            model.GetUploadService()->PerformUploadFromDevice(stop);
         else if (kind == 1)
-            model.GetDownloadService()->PerformDownloadToDevice(u"", aborted);
+            model.GetDownloadService()->PerformDownloadToDevice(stop);
         else
             model.GetCommunicationService()->ReadParameter(21);
     }
@@ -70,12 +69,10 @@ TEST_F(ActuatorSessionThreads, EveryTransferEndsWhateverTheActuatorDoes) {
         actuator->Misbehave(DrawMisbehaviour());
         if (Draw(0, 3) == 0) channel->React(DrawFrom(kCalls), DrawFrom(kReactions));
 
-        const HANDLE transfer =
-            session->Start([&model = session->GetModel(), kind = Draw(0, 2)] { Transfer(model, kind); });
-        if (Draw(0, 2) == 0 && !IsDone(transfer, static_cast<uint32_t>(Draw(0, 3)))) {
-            session->GetModel().GetUploadService()->Abort(u"");
-            session->GetModel().GetDownloadService()->Abort(u"");
-        }
+        std::stop_source stop;
+        const HANDLE transfer = session->Start([&model = session->GetModel(), kind = Draw(0, 2),
+                                                token = stop.get_token()] { Transfer(model, kind, token); });
+        if (Draw(0, 2) == 0 && !IsDone(transfer, static_cast<uint32_t>(Draw(0, 3)))) stop.request_stop();
         // Silence goes on until somebody ends it.
         bool isShutDown = false;
         while (!IsDone(transfer, 50) && !isShutDown) {

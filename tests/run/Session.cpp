@@ -4,7 +4,6 @@
 
 namespace {
 
-constexpr char16_t kInvokeId[] = u"transfer";  // there is only one at a time
 constexpr std::u16string_view kDeviceType =
     u"<fdt:DtmDeviceType xmlns:fdt='x-schema:FDTDataTypesSchema.xml'>"
     u"<fdt:VersionInformation name='Pravant HART'/></fdt:DtmDeviceType>";
@@ -91,18 +90,14 @@ bool Session::Transfer(const std::function<bool()>& work) {
 }
 
 bool Session::Upload() {
-    IUploadService& upload = *model_.GetUploadService();
-    upload.SetInvokeId(kInvokeId);
-    bool aborted;
-    return Transfer([&] { return upload.PerformUploadFromDevice(kInvokeId, aborted); });
+    return Transfer([this] { return model_.GetUploadService()->PerformUploadFromDevice({}); });
 }
 
 bool Session::Download() {
     IDownloadService& download = *model_.GetDownloadService();
     if (!download.HandleUnappliedData()) return false;
-    download.SetInvokeId(kInvokeId);
-    bool aborted;
-    return Transfer([&] { return download.PerformDownloadToDevice(kInvokeId, aborted); });
+    model_.GetParameters()->GetMemory(MemoryKind::Offline)->GetBufferAdministration()->DiscardWorkingCopy();
+    return Transfer([&] { return download.PerformDownloadToDevice({}); });
 }
 
 void Session::Disconnect() {

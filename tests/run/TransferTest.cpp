@@ -249,14 +249,15 @@ TEST_F(ActuatorSession, AnUploadThatDoesNotSucceedLeavesTheDataSetAsItWas) {
     actuator->Misbehave({.command = 13, .delay = 300});
     IUploadService& upload = *session->GetModel().GetUploadService();
     actuator->TakeCommands();
-    bool succeeded = true, aborted = false;
-    const HANDLE done = session->Start([&] { succeeded = upload.PerformUploadFromDevice(u"", aborted); });
+    bool succeeded = true;
+    std::stop_source stop;
+    const HANDLE done = session->Start([&] { succeeded = upload.PerformUploadFromDevice(stop.get_token()); });
     for (std::vector<uint8_t> commands; commands.empty() || commands.back() != 13;
          commands = actuator->TakeCommands())
         SystemClock().Sleep(1);
-    upload.Abort(u"");
+    stop.request_stop();
     ASSERT_TRUE(WaitForSingleObjectPumpingMessages(done, 10000));
-    EXPECT_TRUE(aborted && !succeeded);
+    EXPECT_FALSE(succeeded);
     EXPECT_TRUE(Bytes(false) == values && Bytes(true) == edited);
     // It would have been read last, and the screen shows it.
     EXPECT_TRUE(session->GetModel().GetCommunicationService()->GetObserver()->IsReadNeeded(kLoopCurrent));

@@ -8,7 +8,6 @@ class CSilentDTMBaseCallback : public IDTMBaseCallback {
     bool IsDeviceTypeSupported(CDeviceType&) override { return true; }
     void OnInitNew(CDeviceType&) override {}
     void OnStatusChanged(StorageEvent) override {}
-    void OnTransferFinished(std::u16string_view, bool) override {}
     std::u16string GetDeviceTag() const override { return {}; }
     void FillParameterDocument(CDTMParameterDocumentImpl&) override {}
     bool OnExecuteFunction(int32_t, std::u16string_view, bool&) override { return false; }

@@ -145,4 +145,23 @@ TEST_F(OfflineControl, LetsNobodyEditDuringAnUploadNorAsksAboutWhatWasGivenUpFor
     EXPECT_FALSE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
 }
 
+TEST_F(OfflineControl, BringsBackWhatWasGivenUpForAnUploadThatFails) {
+    site->onUserDialog = [](std::u16string_view) { return u"buttonOk"; };
+    Enter(u"Closing torque", u"66");
+    bench.actuator->Misbehave({.command = 160, .times = 1, .delay = 300});
+    bench.actuator->Misbehave({.command = 20, .losesConnection = true});
+    EXPECT_TRUE(site->Request(&IDtmOnlineParameter::UploadRequest, u"u"));
+    EXPECT_TRUE(WaitUntil([&] { return As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly(); }));
+    ChoosePage(u"Positioner");
+    EXPECT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnUploadFinished", u"u"); }));
+    Settle();
+    EXPECT_TRUE(IsPageMarked(u"Torque"));
+    ChoosePage(u"Torque");
+    EXPECT_EQ(Read(u"Closing torque"), u"66");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is modified!");
+    user.Click(FindText(u"OK"));
+    Settle();
+    EXPECT_TRUE(site->HasEvent("SaveRequest"));
+}
+
 }  // namespace

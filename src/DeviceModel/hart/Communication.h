@@ -10,7 +10,7 @@
 #include "fdt/HART/DataExchangeStatus.h"
 
 class CCommandAssembler;
-class CTransferRemarks;
+class CExchangeReport;
 class ICommunicationOptimizer;
 
 struct CCommunicationRequest {
@@ -36,8 +36,7 @@ class ICommunication {
     // The optimizer: knows what the present pass has read already. Null: every read is sent.
     virtual ICommunicationOptimizer* GetObserver() const = 0;
     virtual void SetObserver(std::unique_ptr<ICommunicationOptimizer> observer) = 0;
-    // What the user would be told goes there. Null: he is told again.
-    virtual void SetRemarks(CTransferRemarks* remarks) = 0;
+    virtual CExchangeReport& GetReport() = 0;
 };
 
 class ICommandBasedCommunication {

@@ -10,7 +10,6 @@
 #include "DeviceModel/parameters/ValueScope.h"
 #include "foundation/AutoFlag.h"
 #include "foundation/ControlNotifications.h"
-#include "foundation/DTMNotification.h"
 #include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
 #include "platform/text/Format.h"
@@ -41,10 +40,9 @@ CCommunicationService::CCommunicationService(IParameters& parameters, ICommonSer
     : parameters_(parameters),
       services_(services),
       uiManager_(uiManager),
-      userDialog_(containerServices ? std::make_unique<CUserDialog>(containerServices) : nullptr),
+      report_(notification, containerServices),
       selector_(services),
-      assembler_(parameters, services, *this),
-      notification_(notification) {}
+      assembler_(parameters, services, *this) {}
 
 IVirtualMemory& CCommunicationService::GetCurrentMemory() const {
     return *parameters_.GetCurrentMemory();
@@ -52,23 +50,6 @@ IVirtualMemory& CCommunicationService::GetCurrentMemory() const {
 
 void CCommunicationService::Log(Severity severity, std::u16string_view message, std::u16string_view detail) {
     services_.GetLogger()->Log(severity, message, detail);
-}
-
-void CCommunicationService::SignalError(std::u16string_view text) {
-    if (notification_) notification_->SignalError(text);
-}
-
-bool CCommunicationService::IsNews(const CCommandIdentifier& command, std::u16string_view text) {
-    if (!command.isUnasked) return true;
-    const CAutoLock lock(toldLock_.GetCriticalSection());
-    return told_.emplace(command.commandNumber, command.transactionNumber, text).second;
-}
-
-void CCommunicationService::ForgetWhatWasTold(const CCommandIdentifier& command) {
-    const CAutoLock lock(toldLock_.GetCriticalSection());
-    std::erase_if(told_, [&](const auto& told) {
-        return std::get<0>(told) == command.commandNumber && std::get<1>(told) == command.transactionNumber;
-    });
 }
 
 void CCommunicationService::SetObserver(std::unique_ptr<ICommunicationOptimizer> observer) {
@@ -105,7 +86,7 @@ void CCommunicationService::ReadParameter(int32_t parameterId) {
         const std::u16string text =
             DescribeFailure(parameterId, u"COMMUNICATION_SERVICE_ERROR_READING_PARAM");
         Log(Severity::Error, u"Error reading parameter", text);
-        if (!remarks_ && IsNews(identifier, text)) SignalError(text);
+        report_.AddResult(identifier, text);
         ForgetWhatWasRead();
         throw error;
     }
@@ -127,7 +108,7 @@ bool CCommunicationService::WriteParameter(int32_t parameterId, bool readBackDep
         const CBaseException error = DescribeCurrentException(here).converted;
         const std::u16string text = DescribeFailure(parameterId, u"ERROR_WRITING_PARAM");
         Log(Severity::Error, text);
-        if (!remarks_) SignalError(text);
+        report_.AddResult({}, text);
         ForgetWhatWasRead();
         throw error;
     }
@@ -280,7 +261,7 @@ void CCommunicationService::SetIsCommunicating(bool communicating) {
 void CCommunicationService::SignalSyncronizerCommunicationError(const CBaseException& failure) {
     constexpr char16_t kMessage[] = u"Error during communication with synchronizer!";
     Log(Severity::Error, kMessage, failure.Format(u"%s %m %d"));
-    SignalError(GetLanguageText(u"DEVICE_COMMUNICATION_ERROR"));
+    report_.SignalError(GetLanguageText(u"DEVICE_COMMUNICATION_ERROR"));
     ForgetWhatWasRead();
     SetIsCommunicating(false);
     throw CBaseException(u"CCommunicationService::SignalSyncronizerCommunicationError", kMessage, {});

@@ -6,17 +6,15 @@
 
 #include <atomic>
 #include <memory>
-#include <set>
 #include <string>
-#include <tuple>
 
 #include "DeviceModel/hart/Command.h"
 #include "DeviceModel/hart/CommandAssembler.h"
 #include "DeviceModel/hart/CommandSelector.h"
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/hart/CommunicationOptimizer.h"
+#include "DeviceModel/hart/ExchangeReport.h"
 #include "DeviceModel/parameters/CommonServices.h"
-#include "fdt/dtm/UserDialog.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Threading.h"
 
@@ -49,7 +47,7 @@ class CCommunicationService : public ICommunication, public ICommandBasedCommuni
     bool HandleCommunicationRequest(const CCommunicationRequest& request) override;
     ICommunicationOptimizer* GetObserver() const override { return observer_.get(); }
     void SetObserver(std::unique_ptr<ICommunicationOptimizer> observer) override;
-    void SetRemarks(CTransferRemarks* remarks) override { remarks_ = remarks; }
+    CExchangeReport& GetReport() override { return report_; }
     virtual void SetBaseLibraryInterfaces(const CBaseLibraryInterfaces& interfaces) = 0;
     virtual void SetOperations(IOperations* operations) { operations_ = operations; }
 
@@ -71,11 +69,6 @@ class CCommunicationService : public ICommunication, public ICommandBasedCommuni
     void SetIsCommunicating(bool communicating);  // tells the controls when it changes; never raises
     [[noreturn]] void SignalSyncronizerCommunicationError(const CBaseException& failure);
     void ForgetWhatWasRead();
-    void SignalError(std::u16string_view text);
-    // False: the user didn't ask for the command, and has heard the same of it since it last succeeded.
-    bool IsNews(const CCommandIdentifier& command, std::u16string_view text);
-    void ForgetWhatWasTold(const CCommandIdentifier& command);
-    CTransferRemarks* GetRemarks() const { return remarks_; }  // null: the user is told
 
     void Log(Severity severity, std::u16string_view message, std::u16string_view detail = {});
     IVirtualMemory& GetCurrentMemory() const;
@@ -83,7 +76,7 @@ class CCommunicationService : public ICommunication, public ICommandBasedCommuni
     IParameters& parameters_;
     ICommonServices& services_;
     IControlNotifications* const uiManager_;
-    const std::unique_ptr<CUserDialog> userDialog_;  // null: there is nobody to show it
+    CExchangeReport report_;
     CCommandSelector selector_;
     CCommandAssembler assembler_;
 
@@ -100,13 +93,8 @@ class CCommunicationService : public ICommunication, public ICommandBasedCommuni
     bool ExecuteAction(int32_t parameterId, Action action);
     std::u16string DescribeFailure(int32_t parameterId, std::u16string_view key) const;
 
-    IDTMNotification* const notification_;
     IOperations* operations_ = nullptr;  // null: no device methods run
     std::unique_ptr<ICommunicationOptimizer> observer_;
     std::atomic<bool> isCommunicating_ = false;
     std::atomic<bool> isReadingBackDependents_ = false;
-    std::atomic<CTransferRemarks*> remarks_ = nullptr;
-
-    Threading::CCriticalSection toldLock_;
-    std::set<std::tuple<int32_t, int32_t, std::u16string>> told_;  // command, transaction and text
 };

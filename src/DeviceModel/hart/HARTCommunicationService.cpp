@@ -6,7 +6,6 @@
 #include "DeviceModel/hart/AutoHARTAccessRelease.h"
 #include "DeviceModel/hart/BusyDevice.h"
 #include "DeviceModel/hart/CommandData.h"
-#include "DeviceModel/hart/TransferRemarks.h"
 #include "DeviceModel/parameters/CommonServices.h"
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/NumericValueWrapper.h"
@@ -86,7 +85,7 @@ CDataExchangeStatus CHARTCommunicationService::ExecuteCommand(const CCommandIden
         const CommunicatingScope communicating(*this);
         status = HandleBusy(ExecuteOnce(identifier), identifier);
     }
-    if (status.Succeeded() && !status.isDataMissing) ForgetWhatWasTold(identifier);
+    if (status.Succeeded() && !status.isDataMissing) report_.OnSuccess(identifier);
     AnalyseDataExchangeStatus(status, identifier);
     return status;
 }
@@ -116,7 +115,7 @@ CDataExchangeStatus CHARTCommunicationService::ExecuteOnce(const CCommandIdentif
         GetLanguageText(!wasSent                 ? u"DEVICE_COMMUNICATION_ERROR"
                         : IsQuestion(identifier) ? u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC"
                                                  : u"COMMUNICATION_SERVICE_RESULT_UNKNOWN");
-    TellFailure(identifier, text, text);
+    report_.AddFailure(identifier, text, text, FindValues(identifier));
     throw error;
 }
 
@@ -244,7 +243,7 @@ CDataExchangeStatus CHARTCommunicationService::HandleBusy(CDataExchangeStatus st
     });
     if (IsBusy(status)) {
         const std::u16string text = DescribeBusy(identifier);
-        TellFailure(identifier, GetLanguageText(u"DEVICE_STILL_BUSY"), text);
+        report_.AddFailure(identifier, GetLanguageText(u"DEVICE_STILL_BUSY"), text, FindValues(identifier));
         Log(Severity::Error, text);
     } else if (retries > 0 && status.Succeeded()) {
         logWarning(u"HART Command %d, Transaction %d: Retry of communication successful.");
@@ -301,23 +300,8 @@ void CHARTCommunicationService::TellAnswer(const CCommandIdentifier& identifier,
     // The status that is asked for by itself comes again with the next reply.
     const bool isPassing = identifier.isUnasked && identifier.commandNumber == kReadAdditionalStatus;
     if (!refused && (type != ResponseType::MiscWarning || isPassing)) return;
-    if (CTransferRemarks* const remarks = GetRemarks()) {
-        const std::vector<CPrimitiveParameter*> values = FindValues(identifier);
-        remarks->Add(CTransferRemarks::Origin::Device, NameParameters(values).empty() ? message : answer,
-                     values);
-    } else if (userDialog_ && IsNews(identifier, message)) {
-        userDialog_->ShowDialog(refused ? MessageType::Stop : MessageType::Information,
-                                GetLanguageText(u"RESPONSE_CODE"), message, MessageButtons::Ok,
-                                DefaultButton::Ok);
-    }
-}
-
-void CHARTCommunicationService::TellFailure(const CCommandIdentifier& identifier, std::u16string_view reason,
-                                            std::u16string_view message) {
-    if (CTransferRemarks* const remarks = GetRemarks())
-        remarks->Add(CTransferRemarks::Origin::Line, reason, FindValues(identifier));
-    else if (IsNews(identifier, message))
-        SignalError(message);
+    report_.AddAnswer(identifier, refused ? MessageType::Stop : MessageType::Information, answer, message,
+                      FindValues(identifier));
 }
 
 std::vector<CPrimitiveParameter*> CHARTCommunicationService::FindValues(
@@ -448,7 +432,7 @@ bool CHARTCommunicationService::IsAnswered(const CDataExchangeStatus& status,
     ForgetDeviceStatus();
     const std::u16string text = GetLanguageText(u"HART_REQUEST_GARBLED");
     Log(Severity::Error, text, DescribeValues(identifier));
-    TellFailure(identifier, text, text);
+    report_.AddFailure(identifier, text, text, FindValues(identifier));
     return false;
 }
 

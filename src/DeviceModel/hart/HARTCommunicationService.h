@@ -77,8 +77,6 @@ class CHARTCommunicationService : public CCommunicationService,
     std::u16string DescribeValues(const CCommandIdentifier& identifier) const;
     std::u16string DescribeBusy(const CCommandIdentifier& identifier) const;
     void TellAnswer(const CCommandIdentifier& identifier, ResponseType type, std::u16string_view answer);
-    void TellFailure(const CCommandIdentifier& identifier, std::u16string_view reason,
-                     std::u16string_view message);
 
     CCommandIdentifier SelectCommand(int32_t parameterId, bool write, const Location& caller);
     void ApplyRequestParameterPreset(const CCommandIdentifier& identifier);

@@ -2,6 +2,7 @@
 
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/hart/CommunicationOptimizer.h"
+#include "DeviceModel/hart/ExchangeReport.h"
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/ParameterBase.h"
 #include "DeviceModel/parameters/ValueScope.h"
@@ -34,8 +35,8 @@ constexpr TransferTexts kTexts = {
 CDownloadService::CDownloadService(const CUpDownLoadEnvironment& environment, const Clock& clock)
     : CTransferService(environment, kTexts, clock) {}
 
-bool CDownloadService::PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) {
-    return PerformPass(u"CDownloadService::PerformDownloadToDevice", invokeId, aborted,
+bool CDownloadService::PerformDownloadToDevice(std::stop_token stop) {
+    return PerformPass(u"CDownloadService::PerformDownloadToDevice", stop,
                        [this] { ProcessParameterList(u"CDownloadService::DownloadParameters", GetItems()); });
 }
 
@@ -101,11 +102,12 @@ void CDownloadService::Complete() {
     const std::vector<int32_t> reads = PlanReads(environment_.communication, deviceData_);
     // The replies have settings, too, which were written: the user needn't hear of these.
     CTransferRemarks remarks;
-    environment_.communication.SetRemarks(&remarks);  // nothing below raises until they are put back
-    for (const int32_t id : reads)
-        static_cast<void>(
-            HoldErrors(u"CDownloadService::Complete", [&] { environment_.communication.ReadParameter(id); }));
-    environment_.communication.SetRemarks(&GetRemarks());
+    {
+        const CExchangeReport::Collecting collecting(environment_.communication.GetReport(), remarks);
+        for (const int32_t id : reads)
+            static_cast<void>(HoldErrors(u"CDownloadService::Complete",
+                                         [&] { environment_.communication.ReadParameter(id); }));
+    }
     GetRemarks().Add(remarks, [this](int32_t id) { return std::ranges::count(deviceData_, id) > 0; });
     {
         const ValueScope scope(dataSet);
@@ -142,8 +144,8 @@ void CDownloadService::Undo(bool) {
     GetRemarks().Add(CTransferRemarks::Origin::Line, GetLanguageText(u"TRANSFER_ENDED_EARLY"), missing);
 }
 
-bool CHARTDownloadService::PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) {
-    return PerformPass(u"CHARTDownloadService::PerformDownloadToDevice", invokeId, aborted, [this] {
+bool CHARTDownloadService::PerformDownloadToDevice(std::stop_token stop) {
+    return PerformPass(u"CHARTDownloadService::PerformDownloadToDevice", stop, [this] {
         ForgetPlannedReads();
         ProcessParameterList(u"CHARTDownloadService::ProcessParameterList", GetItems(), commands_.size());
         ProcessCommandList(u"CHARTDownloadService::ProcessCommandList", commands_,

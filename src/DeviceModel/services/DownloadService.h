@@ -11,7 +11,7 @@ class CDownloadService : public CTransferService, public IDownloadService {
   public:
     explicit CDownloadService(const CUpDownLoadEnvironment& environment, const Clock& clock = SystemClock());
 
-    bool PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) override;
+    bool PerformDownloadToDevice(std::stop_token stop) override;
     void SetDeviceData(const std::vector<int32_t>& parameterIds) override;
     bool DoesDeviceDiffer() const override;
     bool HasSent(int32_t parameterId) const override { return sent_.contains(parameterId); }
@@ -33,7 +33,7 @@ class CHARTDownloadService : public CDownloadService {
     using CDownloadService::CDownloadService;
 
     void AddCommand(const CCommandIdentifier& command) { commands_.push_back(command); }  // after all items
-    bool PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) override;
+    bool PerformDownloadToDevice(std::stop_token stop) override;
 
   private:
     std::vector<CCommandIdentifier> commands_;

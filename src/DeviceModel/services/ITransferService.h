@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <stop_token>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,9 +17,9 @@ class IIdentificationService {
     virtual uint8_t GetDeviceStatus() const = 0;
 };
 
-// What an upload and a download have in common: both transfer a list of parameters, in its order. Call
-// SetInvokeId when the frame asks, then perform the transfer on the worker. Requests may overtake each other,
-// so each pass is told its id again when it starts.
+// What an upload and a download have in common: both transfer a list of parameters, in its order. Ask the
+// user when the frame requests one, then perform it on the worker. A stop takes effect before the next
+// parameter.
 class ITransferService {
   public:
     virtual ~ITransferService() = default;
@@ -26,26 +27,20 @@ class ITransferService {
     virtual void RemoveItem(int32_t parameterId) = 0;  // the first of them
     virtual void ClearItems() = 0;
     virtual bool ContainsItem(int32_t parameterId) const = 0;
-    virtual void SetInvokeId(
-        std::u16string_view invokeId) = 0;  // the transfer waits for its turn from now on
-    // Any thread. Cancels the transfer of this id, running or still waiting, and no other.
-    // False: there is none.
-    virtual bool Abort(std::u16string_view invokeId) = 0;
-    // Before the request is taken. Asks the user when edits of the data set wait, and drops them. False: he
-    // wants to keep them.
+    // Asks the user when edits of the data set wait. False: he wants to keep them.
     virtual bool HandleUnappliedData() = 0;
 };
 
 class IUploadService : public virtual ITransferService {
   public:
     // False: the data set is as it was before.
-    virtual bool PerformUploadFromDevice(std::u16string_view invokeId, bool& aborted) = 0;
+    virtual bool PerformUploadFromDevice(std::stop_token stop) = 0;
 };
 
 class IDownloadService : public virtual ITransferService {
   public:
     // True: the device took every value.
-    virtual bool PerformDownloadToDevice(std::u16string_view invokeId, bool& aborted) = 0;
+    virtual bool PerformDownloadToDevice(std::stop_token stop) = 0;
     // What no download writes, because only the device knows it. Where the data set has something else, it is
     // read anew after the download. The device's own number is the last one.
     virtual void SetDeviceData(const std::vector<int32_t>& parameterIds) = 0;

@@ -4,6 +4,7 @@
 
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/hart/CommunicationOptimizer.h"
+#include "DeviceModel/hart/ExchangeReport.h"
 #include "DeviceModel/parameters/CommonServices.h"
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/ValueScope.h"
@@ -43,29 +44,24 @@ class DataSetSelection {
 
 class CTransferService::Run {
   public:
-    Run(CTransferService& service, std::u16string_view invokeId) : service_(service) {
+    explicit Run(CTransferService& service)
+        : service_(service),
+          connection_(service.environment_.hartAccess),
+          collecting_(service.environment_.communication.GetReport(), service.remarks_) {
         const ValueScope scope(service_.environment_.parameters);
         service_.Begin();
         service_.isAllAccepted_ = true;
         service_.remarks_ = {};
-        service_.environment_.communication.SetRemarks(&service_.remarks_);
-        CAutoLock idLock(service_.idLock_.GetCriticalSection());
-        service_.runningId_ = invokeId;
-        const auto waiting = service_.waitingIds_.find(invokeId);
-        service_.isAborted_ = waiting != service_.waitingIds_.end() && waiting->second;
-        if (waiting != service_.waitingIds_.end()) service_.waitingIds_.erase(waiting);
+        service_.connection_ = &connection_;
     }
-    ~Run() {
-        service_.environment_.communication.SetRemarks(nullptr);
-        service_.connection_ = nullptr;
-        CAutoLock idLock(service_.idLock_.GetCriticalSection());
-        service_.runningId_.reset();
-    }
+    ~Run() { service_.connection_ = nullptr; }
     Run(const Run&) = delete;
     Run& operator=(const Run&) = delete;
 
   private:
     CTransferService& service_;
+    const CConnectionScope connection_;
+    const CExchangeReport::Collecting collecting_;
 };
 
 CTransferService::CTransferService(const CUpDownLoadEnvironment& environment, const TransferTexts& texts,
@@ -81,59 +77,37 @@ bool CTransferService::ContainsItem(int32_t parameterId) const {
     return std::ranges::find(items_, parameterId) != items_.end();
 }
 
-void CTransferService::SetInvokeId(std::u16string_view invokeId) {
-    CAutoLock lock(idLock_.GetCriticalSection());
-    waitingIds_.insert_or_assign(std::u16string(invokeId), false);
-}
-
-bool CTransferService::Abort(std::u16string_view invokeId) {
-    CAutoLock lock(idLock_.GetCriticalSection());
-    const bool isRunning = runningId_ == invokeId;
-    if (isRunning) isAborted_ = true;
-    const auto waiting = waitingIds_.find(invokeId);
-    const bool isWaiting = waiting != waitingIds_.end();
-    if (isWaiting) waiting->second = true;
-    return isRunning || isWaiting;
-}
-
 bool CTransferService::HandleUnappliedData() {
-    IParameterBufferAdministration& buffers =
-        *environment_.parameters.GetMemory(MemoryKind::Offline)->GetBufferAdministration();
     {
         const ValueScope scope(environment_.parameters);
-        if (!buffers.CompareWorkingCopy()) return true;
+        IVirtualMemory& dataSet = *environment_.parameters.GetMemory(MemoryKind::Offline);
+        if (!dataSet.GetBufferAdministration()->CompareWorkingCopy()) return true;
     }
-    const MessageResult answer =
-        CUserDialog(environment_.containerServices)
-            .ShowDialog(MessageType::Question, GetLanguageText(texts_.progress),
-                        GetLanguageText(texts_.dropsEdits), MessageButtons::OkCancel, DefaultButton::Cancel);
-    if (answer != MessageResult::Ok) return false;
-    buffers.DiscardWorkingCopy();
-    return true;
+    return CUserDialog(environment_.containerServices)
+               .ShowDialog(MessageType::Question, GetLanguageText(texts_.progress),
+                           GetLanguageText(texts_.dropsEdits), MessageButtons::OkCancel,
+                           DefaultButton::Cancel) == MessageResult::Ok;
 }
 
 // The pass
 
-bool CTransferService::PerformPass(const Location& here, std::u16string_view invokeId, bool& aborted,
+bool CTransferService::PerformPass(const Location& here, const std::stop_token& stop,
                                    const std::function<void()>& phases) {
-    aborted = false;
-    const Result result = Perform(here, invokeId, phases);
-    aborted = result == Result::Aborted;
+    stop_ = stop;
+    const Result result = Perform(here, phases);
     const bool succeeded = result == Result::Succeeded;
     if (succeeded || result == Result::Failed) TellRemarks(succeeded);
     return succeeded;
 }
 
-CTransferService::Result CTransferService::Perform(const Location& here, std::u16string_view invokeId,
+CTransferService::Result CTransferService::Perform(const Location& here,
                                                    const std::function<void()>& phases) {
-    const Run run(*this, invokeId);
+    const Run run(*this);
     ReportProgress(0);
     IAuditTrailSink* const audit = environment_.auditTrailSink;
     const bool isAudited = audit && audit->IsEnabled();
     if (isAudited) AddAuditEvent(texts_.started);
 
-    const CConnectionScope connection(environment_.hartAccess);
-    connection_ = &connection;
     IIdentificationService* const identification = environment_.identificationService;
     const bool isConnected = identification && identification->IsExpectedDeviceTypeConnected();
     Result result = Result::NotBegun;
@@ -164,9 +138,9 @@ CTransferService::Result CTransferService::Transfer(const Location& here,
     const CBaseException phaseError = HoldErrors(here, phases);
     if (phaseError.IsSet()) {
         LogFailure(phaseError);
-        return Result::Failed;
+        return stop_.stop_requested() ? Result::Aborted : Result::Failed;
     }
-    if (isAborted_) return Result::Aborted;
+    if (stop_.stop_requested()) return Result::Aborted;
     // A device method or the status after the last command may have failed without an error.
     if (HasLostDevice()) {
         remarks_.Add(CTransferRemarks::Origin::Line, GetLanguageText(u"DEVICE_COMMUNICATION_ERROR"), {});
@@ -242,7 +216,7 @@ void CTransferService::ProcessCommandList(const Location& here,
 void CTransferService::ProcessEach(const Location& here, const Phase& phase,
                                    const std::function<bool(size_t)>& transfer,
                                    const std::function<std::u16string(size_t)>& describeFailure) {
-    for (size_t index = 0; index < phase.count && !isAborted_; ++index) {
+    for (size_t index = 0; index < phase.count && !stop_.stop_requested(); ++index) {
         bool isAccepted = false;
         const CBaseException error = HoldErrors(here, [&] { isAccepted = transfer(index); });
         isAllAccepted_ &= isAccepted;
@@ -264,7 +238,10 @@ void CTransferService::ReportProgress(uint16_t percent) const {
 
 void CTransferService::ReportConnectedDeviceError() const {
     ReportProgress(100);
-    environment_.notification->SignalError(GetLanguageText(u"ERROR_CONNECTED_DEVICE"));
+    const IIdentificationService* const identification = environment_.identificationService;
+    environment_.notification->SignalError(
+        GetLanguageText(u"ERROR_CONNECTED_DEVICE") +
+        (identification ? u" " + identification->GetErrorText() : std::u16string()));
 }
 
 void CTransferService::AddAuditEvent(std::u16string_view text) const {

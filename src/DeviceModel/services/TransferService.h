@@ -4,17 +4,13 @@
 // The derived classes say how a parameter travels and what becomes of the data set.
 #pragma once
 
-#include <atomic>
 #include <functional>
-#include <map>
-#include <optional>
 #include <string>
 #include <vector>
 
 #include "DeviceModel/hart/TransferRemarks.h"
 #include "DeviceModel/services/ITransferService.h"
 #include "DeviceModel/services/TransferEnvironment.h"
-#include "foundation/Threading.h"
 #include "platform/threads/Clock.h"
 
 class CBaseException;
@@ -48,8 +44,6 @@ class CTransferService : public virtual ITransferService {
     void ClearItems() override { items_.clear(); }
     bool ContainsItem(int32_t parameterId) const override;
 
-    void SetInvokeId(std::u16string_view invokeId) override;
-    bool Abort(std::u16string_view invokeId) override;
     bool HandleUnappliedData() override;
 
   protected:
@@ -60,8 +54,7 @@ class CTransferService : public virtual ITransferService {
                      const Clock& clock);
 
     // Runs the phases and whatever belongs around them. True: everything that matters was transferred.
-    bool PerformPass(const Location& here, std::u16string_view invokeId, bool& aborted,
-                     const std::function<void()>& phases);
+    bool PerformPass(const Location& here, const std::stop_token& stop, const std::function<void()>& phases);
 
     // The phases. They end early after a cancel, and raise what goes wrong after logging it. Parameters know
     // how many commands follow them, and commands count all items as done.
@@ -95,7 +88,7 @@ class CTransferService : public virtual ITransferService {
     };
 
     enum class Result { NotBegun, Aborted, Failed, Succeeded };
-    Result Perform(const Location& here, std::u16string_view invokeId, const std::function<void()>& phases);
+    Result Perform(const Location& here, const std::function<void()>& phases);
     Result Transfer(const Location& here, const std::function<void()>& phases);
     void TellRemarks(bool succeeded) const;
     void ProcessEach(const Location& here, const Phase& phase, const std::function<bool(size_t)>& transfer,
@@ -108,10 +101,6 @@ class CTransferService : public virtual ITransferService {
     std::vector<int32_t> items_;
     bool isAllAccepted_ = true;
     CTransferRemarks remarks_;                      // on the running pass, or on the last one
-    const CConnectionScope* connection_ = nullptr;  // of the running pass
-
-    Threading::CCriticalSection idLock_;  // over both; nobody is called while it is held
-    std::optional<std::u16string> runningId_;
-    std::map<std::u16string, bool, std::less<>> waitingIds_;  // true: cancelled before its turn
-    std::atomic<bool> isAborted_ = false;                     // the running pass
+    const CConnectionScope* connection_ = nullptr;  // of the running pass, as the next one
+    std::stop_token stop_;
 };

@@ -34,8 +34,8 @@ CUploadService::CUploadService(const CUpDownLoadEnvironment& environment, const 
                                const Clock& clock)
     : CTransferService(environment, kTexts, clock), download_(download) {}
 
-bool CUploadService::PerformUploadFromDevice(std::u16string_view invokeId, bool& aborted) {
-    return PerformPass(u"CUploadService::PerformUploadFromDevice", invokeId, aborted,
+bool CUploadService::PerformUploadFromDevice(std::stop_token stop) {
+    return PerformPass(u"CUploadService::PerformUploadFromDevice", stop,
                        [this] { ProcessParameterList(u"CUploadService::UploadParameters", GetItems()); });
 }
 
@@ -116,8 +116,8 @@ IVirtualMemory& CUploadService::DataSet() const {
 
 // The HART upload
 
-bool CHartUploadService::PerformUploadFromDevice(std::u16string_view invokeId, bool& aborted) {
-    return PerformPass(u"CHartUploadService::PerformUploadFromDevice", invokeId, aborted, [this] {
+bool CHartUploadService::PerformUploadFromDevice(std::stop_token stop) {
+    return PerformPass(u"CHartUploadService::PerformUploadFromDevice", stop, [this] {
         ProcessParameterList(u"CHartUploadService::ProcessParameterList",
                              PlanReads(environment_.communication, GetItems()), commands_.size());
         ProcessCommandList(u"CHartUploadService::ProcessCommandList", commands_,

@@ -18,7 +18,7 @@ class CUploadService : public CTransferService, public IUploadService {
     CUploadService(const CUpDownLoadEnvironment& environment, const ITransferService& download,
                    const Clock& clock = SystemClock());
 
-    bool PerformUploadFromDevice(std::u16string_view invokeId, bool& aborted) override;
+    bool PerformUploadFromDevice(std::stop_token stop) override;
 
   private:
     struct Image {
@@ -46,7 +46,7 @@ class CHartUploadService : public CUploadService {
     using CUploadService::CUploadService;
 
     void AddCommand(const CCommandIdentifier& command) { commands_.push_back(command); }  // after all items
-    bool PerformUploadFromDevice(std::u16string_view invokeId, bool& aborted) override;
+    bool PerformUploadFromDevice(std::stop_token stop) override;
 
   private:
     void LogFailure(const CBaseException&) const override {}  // the item that failed is in the log already

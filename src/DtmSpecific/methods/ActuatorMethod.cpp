@@ -106,11 +106,10 @@ uint8_t CActuatorMethod::Send(int32_t command, const std::function<void()>& onMa
 void CActuatorMethod::ReadSilently(int32_t command) {
     CHARTCommunicationService& communication = GetEnvironment().communication;
     CTransferRemarks unheard;
-    communication.SetRemarks(&unheard);
+    const CExchangeReport::Collecting collecting(communication.GetReport(), unheard);
     static_cast<void>(HoldErrors(u"CActuatorMethod::ReadSilently", [&] {
         communication.ExecuteCommand({command, 0});
     }));
-    communication.SetRemarks(nullptr);
 }
 
 uint8_t CActuatorMethod::SendToWork(int32_t command) {

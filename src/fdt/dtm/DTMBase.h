@@ -124,7 +124,6 @@ class CDTMBase
     bool IsDeviceTypeSupported(CDeviceType& /*deviceType*/) override { return false; }
     void OnInitNew(CDeviceType& /*deviceType*/) override {}
     void OnStatusChanged(StorageEvent /*event*/) override {}
-    void OnTransferFinished(std::u16string_view /*invokeId*/, bool /*success*/) override {}
     std::u16string GetDeviceTag() const override { return u"_tag_not_available"; }
     void FillParameterDocument(CDTMParameterDocumentImpl& /*document*/) override {}
     bool OnExecuteFunction(int32_t, std::u16string_view, bool& /*handled*/) override { return false; }

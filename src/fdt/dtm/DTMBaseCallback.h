@@ -22,9 +22,6 @@ class IDTMBaseCallback {
     // Sets the DTM up for the device type: functions, device model, parts of the stored data set.
     virtual void OnInitNew(CDeviceType& deviceType) = 0;
     virtual void OnStatusChanged(StorageEvent event) = 0;
-    // An upload or a download has ended; the frame is told after this, and after a success it gets the data
-    // set.
-    virtual void OnTransferFinished(std::u16string_view invokeId, bool success) = 0;
     virtual std::u16string GetDeviceTag() const = 0;
 
     // Adds the bus information and the exported values to an otherwise complete document.

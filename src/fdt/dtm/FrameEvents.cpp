@@ -136,7 +136,6 @@ template <class Finished>
 void CDTMBaseImpl::SignalTransferFinished(const Location& caller, std::u16string_view method,
                                           const Finished& finished, std::u16string_view invokeId,
                                           bool success) {
-    callback_.OnTransferFinished(invokeId, success);
     if (success) {
         SetIsModifiedInDevice(false);
         SetDataSetState(DataSetState::AllDataLoaded);

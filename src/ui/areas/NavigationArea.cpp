@@ -73,10 +73,10 @@ void CNavigationArea::SetDataStatus(const IXMLDOMNodeListPtr& entries) {
 }
 
 ControlState CNavigationArea::GetOwnState(const TreeItemInfo& entry) const {
-    if (stateSource_ == StateSource::Dtm)
-        return entry.hasEdits ? ControlState::Modified : ControlState::Normal;
-    const IApplicationView* const view = controller_.GetView(entry.viewId);
-    return view ? view->GetState() : ControlState::Normal;
+    const IApplicationView* const view =
+        stateSource_ == StateSource::Views ? controller_.GetView(entry.viewId) : nullptr;
+    if (view) return view->GetState();
+    return entry.hasEdits ? ControlState::Modified : ControlState::Normal;
 }
 
 ControlState CNavigationArea::RefreshState(HTREEITEM item) {

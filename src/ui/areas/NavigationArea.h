@@ -18,7 +18,7 @@ class CNavigationArea : public CWindowImpl {
     void Create(HWND parent);
     void Enable(bool enable);
     // Each item shows the highest state of its view and of all below it. From the DTM come only edits that
-    // wait, but also those of views that nobody has opened.
+    // wait, but also those of views that aren't there: these show them in any case.
     enum class StateSource { Views, Dtm };
     void ShowStates(StateSource source);
     void SetDataStatus(const IXMLDOMNodeListPtr& entries);  // as the DTM's layout has it
