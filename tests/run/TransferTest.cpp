@@ -304,6 +304,28 @@ TEST_F(ActuatorSession, ADownloadToAnotherActuatorLeavesNothingOfTheFormerOne) {
     EXPECT_THAT(TakeOutput(), testing::Not(HasSubstr("does not write")));
 }
 
+// One with SIL functions has no travel timer, so a download of its data set leaves that of another one alone.
+TEST_F(ActuatorSession, ADownloadNamesASettingThatTheFormerActuatorLacked) {
+    Misbehaviour withSil{.command = 159, .data = actuator->Execute(159).data};
+    withSil.data->at(28) |= 0x20;
+    actuator->Misbehave(withSil);
+    ASSERT_TRUE(session->Upload());
+    actuator->Behave();
+    Misbehaviour another{.command = 0, .data = actuator->Execute(0).data};
+    ++another.data->at(11);
+    actuator->Misbehave(another);
+    const auto isNamed = [this] {
+        session->Disconnect();
+        TakeOutput();
+        EXPECT_TRUE(session->Download());
+        return TakeOutput().find("This concerns \"Travel timer\".") != std::string::npos;
+    };
+    const uint8_t timer = actuator->Execute(160).data.at(0) >> 1 & 1;
+    actuator->Execute(137, {static_cast<uint8_t>(1 - timer)});
+    EXPECT_TRUE(isNamed());
+    EXPECT_FALSE(isNamed()) << "the data set has it now";
+}
+
 // Something happens while the DTM waits for a busy actuator.
 struct EventfulClock : ManualClock {
     void Sleep(uint32_t milliseconds) const override {

@@ -94,7 +94,10 @@ void CDownloadService::Complete() {
     std::vector<std::pair<CPrimitiveParameter*, std::u16string>> settings;  // as they were
     {
         const ValueScope scope(dataSet);
-        for (const int32_t id : deviceData_) {
+        std::vector<int32_t> unwritten = deviceData_;
+        for (const int32_t id : GetItems())  // the actuator that the data set is from may lack some
+            if (!dataSet.GetPrimitiveParameter(id)->IsVisible()) unwritten.push_back(id);
+        for (const int32_t id : unwritten) {
             CPrimitiveParameter& value = *dataSet.GetPrimitiveParameter(id);
             if (value.IsSetting() && value.IsValid()) settings.emplace_back(&value, value.GetDisplayValue());
         }
