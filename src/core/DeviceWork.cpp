@@ -134,8 +134,12 @@ void CDeviceWork::CompareWithDataSet() {
     if (isForDevice && model_.GetDownloadService()->DoesDeviceDiffer()) frame_.SetIsModifiedInDevice(true);
 }
 
+// A transfer may have brought them since they were asked for.
 void CDeviceWork::ReadAllOnline() {
     incompleteConnection_ = 0;
+    const IOnlineConsistencyService* const service = model_.GetOnlineConsistencyService();
+    if (service && HasAcceptedDevice() && service->IsConsistent())
+        frame_.GetUIManager().NotifyAllControls(ControlNotification::ConsistencyEnded, u"success");
     PrepareOnlineAccess();
 }
 

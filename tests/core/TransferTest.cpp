@@ -304,6 +304,20 @@ TEST_F(TransferThreads, LetTheUserSeeTheActuatorAgain) {
     }
 }
 
+// A user interface that opens during an upload asks for all values, and then they are there already.
+TEST_F(TransferThreads, LeaveNobodyWaitingForValuesThatTheyHaveBrought) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    bench.actuator->Misbehave({.command = 160, .times = 1, .losesHalfByte = true});
+    EXPECT_TRUE(online.Manage(EditCode::UploadConsistently));
+    ASSERT_TRUE(WaitFor(online, ControlNotification::ConsistencyEnded, u"error"));
+    bench.actuator->Misbehave({.command = 13, .times = 1, .delay = 200});
+    bench.actuator->TakeCommands();
+    ASSERT_TRUE(Request(Upload, u"u"));
+    WaitForCommand(13);
+    EXPECT_TRUE(online.Manage(EditCode::UploadConsistently));
+    EXPECT_TRUE(WaitFor(online, ControlNotification::ConsistencyEnded, u"success"));
+}
+
 // Its printout would name the former one.
 TEST_F(TransferThreads, TellTheDataSetToWhichActuatorItHasGone) {
     constexpr int32_t kActuatorNumber = 126;
