@@ -324,12 +324,14 @@ void CDTMCore::OnTransferEnded(bool hasSucceeded) {
     if (isTagReceived_.exchange(false) && hasSucceeded) TakeTagOf(MemoryKind::Offline);
 }
 
-// The next connection is made to the new address already. The frame has to know it, too.
+// The next connection is made to the new address already. The frame has to know it, too, also when the user
+// has applied it and left: nobody would find the actuator again.
 void CDTMCore::OnDeviceMoved(uint8_t pollingAddress) {
     address_.SetSlaveAddress(pollingAddress);
-    queue_.PushBack(std::make_unique<CommandRequest>([this] {
+    const auto publish = [this] {
         LinkSlaveAddressWithDeviceModel();
         Frame().SignalParameterChanged();
         LockPublishUnlockSequence();
-    }));
+    };
+    queue_.PushLast(std::make_unique<CommandRequest>(publish, nullptr, CommandRequest::Kind::Apply));
 }

@@ -103,5 +103,7 @@ bool CDTMCore::OnPrepareToRelease() {
     if (Frame().GetWorkingThreads().IsCalledBack() || IsHeldByMethod()) return false;
     if (isClosing_.exchange(true)) return false;  // asked again while the first one serves messages
     EndWork();
+    // Nobody applies them any more, and the DTM isn't saved under a name that its device doesn't have.
+    if (model_.GetUIService()) DiscardModifiedParameters(MemoryKind::Online);
     return true;
 }

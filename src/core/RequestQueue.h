@@ -55,8 +55,8 @@ class CRequestQueue {
     void SetLimit(uint32_t limit) { limit_ = limit; }  // of those that user interfaces may queue
     bool IsFull() const { return queue_.GetSize() >= limit_; }
 
-    // Takes back what waits, except what the user has applied, and takes nothing but the one last request
-    // until it is opened again.
+    // Takes back what waits, except what the user has applied, and takes nothing more until it is opened
+    // again, except by PushLast.
     void Shut();
     void Open();
     bool IsShut() const { return isShut_; }

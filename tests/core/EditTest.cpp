@@ -698,6 +698,28 @@ TEST_F(EditThreads, TheDtmIsCalledAsItsActuatorIs) {
     EXPECT_THAT(dtm.Info(), HasSubstr("tag=\"V-101\""));
 }
 
+// The next upload would take it for the one that the actuator has.
+TEST_F(EditThreads, TheDtmIsNotSavedUnderANameThatNobodyHasApplied) {
+    for (const bool isRefused : {false, true}) {
+        SCOPED_TRACE(isRefused);
+        ScriptedControl& online = Open(kOnlineFunction);
+        ASSERT_TRUE(site->Upload());
+        online.Enter(Setting::Tag, u"FV-7");
+        if (isRefused) {
+            bench.actuator->Misbehave({.command = 18, .responseCode = ResponseCode::WriteProtected});
+            online.Manage(EditCode::Apply);
+            ASSERT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
+            bench.actuator->Behave();
+        }
+        EXPECT_TRUE(site->CloseControls());
+        EXPECT_TRUE(site->ReleaseCommunication());
+        EXPECT_TRUE(site->ReleaseDtm());
+        ASSERT_TRUE(site->StartStored(site->GetDataSet()));
+        EXPECT_THAT(Dtm(site->GetDtm()).Parameters(), HasSubstr("fdt:tag=\"V-101\""));
+        ASSERT_TRUE(site->SetCommunication(bench.channel.Get()));
+    }
+}
+
 // It moves with the write, and the next connection has to find it.
 TEST_F(EditThreads, TheDtmFollowsItsActuatorToAnotherAddress) {
     const std::string moved = "slaveAddress=\"5\"";
@@ -716,6 +738,24 @@ TEST_F(EditThreads, TheDtmFollowsItsActuatorToAnotherAddress) {
     ASSERT_TRUE(later->StartStored(site->GetDataSet()));
     EXPECT_THAT(Dtm(later->GetDtm()).Parameters(), HasSubstr(moved));
     EXPECT_TRUE(later->ReleaseDtm());
+}
+
+// The frame may go away without releasing the DTM, too.
+TEST_F(EditThreads, TheFrameSavesANewAddressAlsoWhenTheCommunicationIsReleasedAtOnce) {
+    ScriptedControl& online = Open(kOnlineFunction);
+    online.Manage(EditCode::UploadConsistently);
+    ASSERT_TRUE(WaitFor(online, ControlNotification::ConsistencyEnded, u"success"));
+    online.Enter(Setting::PollingAddress, u"5");
+    bench.actuator->Misbehave({.command = 6, .times = 1, .delay = 200});
+    online.Manage(EditCode::Apply);
+    EXPECT_TRUE(site->CloseControls());
+    EXPECT_TRUE(site->ReleaseCommunication());
+    EXPECT_EQ(bench.actuator->GetPollingAddress(), 5);
+    const auto later = bench.MakeSite(u"FV-102");
+    ASSERT_TRUE(later->StartStored(site->GetDataSet()));
+    EXPECT_THAT(Dtm(later->GetDtm()).Parameters(), HasSubstr("slaveAddress=\"5\""));
+    EXPECT_TRUE(later->ReleaseDtm());
+    EXPECT_TRUE(site->SetCommunication(bench.channel.Get()));
 }
 
 TEST_F(EditThreads, AnActuatorThatHasMovedWithoutAnAnswerIsFoundAndNobodyElseInItsPlace) {
