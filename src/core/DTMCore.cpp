@@ -333,5 +333,5 @@ void CDTMCore::OnDeviceMoved(uint8_t pollingAddress) {
         Frame().SignalParameterChanged();
         LockPublishUnlockSequence();
     };
-    queue_.PushLast(std::make_unique<CommandRequest>(publish, nullptr, CommandRequest::Kind::Apply));
+    queue_.PushLast(std::make_unique<CommandRequest>(publish, nullptr, CommandRequest::Kind::Publish));
 }

@@ -384,24 +384,20 @@ void CDTMCore::ApplyModifiedParameters(int32_t uiKind) {
                                                       CommandRequest::Kind::Apply));
 }
 
+// A transfer may begin while the frame is asked for the data set.
 void CDTMCore::ApplyOfflineParameters() {
-    const auto tellLoss = [this] {
-        if (!offlineEdits_.WereReplaced()) return false;
-        Frame().SignalError(GetLanguageText(u"CHANGES_REPLACED_BY_TRANSFER"));
-        return true;
-    };
-    if (tellLoss() || !offlineEdits_.AreWaiting()) return;
-    const CDataSetLock lock(GetPersistenceManager());
-    if (!lock) return Frame().SignalError(GetLanguageText(u"LOCKING_DATASET_FAILED_CHANGES_NOT_APPLIED"));
-    const std::vector<int32_t> applied = offlineEdits_.Apply();
-    if (applied.empty()) {
-        tellLoss();  // to a transfer that has begun since the lock was asked for
-        return;
+    if (offlineEdits_.AreWaiting()) {
+        const CDataSetLock lock(GetPersistenceManager());
+        if (!lock) return Frame().SignalError(GetLanguageText(u"LOCKING_DATASET_FAILED_CHANGES_NOT_APPLIED"));
+        const std::vector<int32_t> applied = offlineEdits_.Apply();
+        if (std::ranges::count(applied, kTag) > 0) TakeTagOf(MemoryKind::Offline);
+        if (!applied.empty()) {
+            Frame().SetDataSetState(DataSetState::ValidModified);
+            GetPersistenceManager().SetDirty();
+            return GetPersistenceManager().Publish(true, true);
+        }
     }
-    if (std::ranges::count(applied, kTag) > 0) TakeTagOf(MemoryKind::Offline);
-    Frame().SetDataSetState(DataSetState::ValidModified);
-    GetPersistenceManager().SetDirty();
-    GetPersistenceManager().Publish(true, true);
+    if (offlineEdits_.DropGivenUp()) Frame().SignalError(GetLanguageText(u"CHANGES_REPLACED_BY_TRANSFER"));
 }
 
 void CDTMCore::DiscardModifiedParameters(MemoryKind kind) {

@@ -33,7 +33,7 @@ IVirtualMemory& CDeviceWork::OnlineMemory() const {
 
 // ---- transfers
 
-bool CDeviceWork::IsActuatorThere() {
+bool CDeviceWork::CheckActuator() {
     return HasAcceptedDevice() || CheckDeviceIdentity(false);
 }
 

@@ -28,8 +28,9 @@ class CDeviceWork {
                 const CRequestQueue& queue, COnlineEdits& edits)
         : frame_(frame), model_(model), access_(access), queue_(queue), edits_(edits) {}
 
-    // For a transfer, before the exchange: the identification service knows why not, and nobody is told yet.
-    bool IsActuatorThere();
+    // For a transfer, before the exchange. False: the identification service knows why, and the user doesn't
+    // yet.
+    bool CheckActuator();
     // And after it.
     void AlignOnlineValues(bool isWholeDataSet);
     void ForgetWhatWasSent();  // by a download that has failed

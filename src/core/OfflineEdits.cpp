@@ -35,15 +35,14 @@ std::vector<int32_t> COfflineEdits::Apply() {
     if (transfers_ > 0) return {};
     std::vector<int32_t> edits = DataSet().GetModifiedParameterIds();
     DataSet().GetBufferAdministration()->CommitWorkingCopy();
-    isReplacementUntold_ = false;
+    if (!edits.empty()) isReplacementUntold_ = false;
     return edits;
 }
 
-bool COfflineEdits::WereReplaced() {
+bool COfflineEdits::DropGivenUp() {
     const ValueScope scope(*model_.GetParameters());
-    if (AreWaiting() || !std::exchange(isReplacementUntold_, false)) return false;
     givenUp_.clear();
-    return true;
+    return std::exchange(isReplacementUntold_, false);
 }
 
 void COfflineEdits::BeginTransfer() {

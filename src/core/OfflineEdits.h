@@ -23,9 +23,9 @@ class COfflineEdits {
     bool AreWaiting() const;
     // Into the data set, which has to be locked. Returns the parameters; none: a transfer has begun.
     std::vector<int32_t> Apply();
-    // True, once, when the user applies what was given up for a transfer. It doesn't come back then: nobody
-    // would count it as his any more.
-    bool WereReplaced();
+    // The user applies what was given up for a transfer. It doesn't come back then: nobody would count it as
+    // his any more. True: he hasn't heard of that yet.
+    bool DropGivenUp();
 
     void BeginTransfer();
     void EndTransfer(bool hasSucceeded);

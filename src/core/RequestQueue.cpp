@@ -65,7 +65,8 @@ void CRequestQueue::Shut() {
     }
     struct Predicate final : Threading::CPredicateBase<CommandRequest> {
         bool operator()(CommandRequest* request) override {
-            return request->kind_ != CommandRequest::Kind::Apply;
+            return request->kind_ != CommandRequest::Kind::Apply &&
+                   request->kind_ != CommandRequest::Kind::Publish;
         }
     } isGivenUp;
     queue_.RemoveIf(isGivenUp);

@@ -17,7 +17,7 @@ class CDTMBaseImpl;
 class CommandRequest {
   public:
     // By which requests are taken back.
-    enum class Kind { Other, Read, Write, Apply, Method, Print, Transfer };
+    enum class Kind { Other, Read, Write, Apply, Method, Print, Transfer, Publish };
 
     // The end comes once, however it comes about: the work is done or has failed, or the queue has refused
     // the request or given it up. `wasTaken` is false for a refused one only.
@@ -55,8 +55,8 @@ class CRequestQueue {
     void SetLimit(uint32_t limit) { limit_ = limit; }  // of those that user interfaces may queue
     bool IsFull() const { return queue_.GetSize() >= limit_; }
 
-    // Takes back what waits, except what the user has applied, and takes nothing more until it is opened
-    // again, except by PushLast.
+    // Takes back what waits, except what the user has applied and what is to be published, and takes nothing
+    // more until it is opened again, except by PushLast.
     void Shut();
     void Open();
     bool IsShut() const { return isShut_; }

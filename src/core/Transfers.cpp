@@ -49,13 +49,13 @@ constexpr CTransfers::Direction CTransfers::Direction::download = {
     &CDTMBaseImpl::SignalDownloadFinished};
 
 struct CTransfers::Transfer {
+    bool HasRun() const { return lock && *lock; }
     bool IsCancelled() const { return stop.stop_requested() && !hasSucceeded; }
 
     const Direction& direction;
     const std::u16string invokeId;
     std::stop_source stop{};
     std::optional<CDataSetLock> lock{};
-    bool isProgressShown = false;
     bool hasSucceeded = false;
 };
 
@@ -80,16 +80,17 @@ bool CTransfers::Request(const Direction& direction, std::u16string_view invokeI
     }
     edits_.BeginTransfer();
     frame_.GetUIManager().NotifyAllControls(direction.started, u"");
+    queue_.Start();
+    if (!queue_.PushFront(std::move(request))) return false;
     if (model_.GetOperations()->IsMethodRunning())
         frame_.SignalError(GetLanguageText(u"TRANSFER_WAITS_FOR_METHOD"));
-    queue_.Start();
-    return queue_.PushFront(std::move(request));
+    return true;
 }
 
 // One that waits ends at once, and the one in hand as soon as the actuator has answered.
 void CTransfers::Cancel(std::u16string_view invokeId) {
     {
-        const std::scoped_lock hold(lock_);  // until then nobody is told that one of them has failed
+        const std::scoped_lock hold(lock_);  // the end of one that isn't there any more is being told
         for (const std::shared_ptr<Transfer>& transfer : transfers_)
             if (transfer->invokeId == invokeId) transfer->stop.request_stop();
     }
@@ -109,10 +110,11 @@ bool CTransfers::Remove(const std::shared_ptr<Transfer>& transfer) {
 void CTransfers::Perform(Transfer& transfer) {
     const Direction& direction = transfer.direction;
     transfer.lock.emplace(frame_.GetPersistenceManager());
-    if (!*transfer.lock) return frame_.SignalError(GetLanguageText(direction.lockRefusedKey));
-    transfer.isProgressShown = true;
+    if (!transfer.HasRun()) return frame_.SignalError(GetLanguageText(direction.lockRefusedKey));
     frame_.SignalProgress(GetLanguageText(direction.progressKey), 0, true);
-    if (!device_.IsActuatorThere())
+    const bool isActuatorThere = device_.CheckActuator();
+    if (transfer.IsCancelled()) return;
+    if (!isActuatorThere)
         return frame_.SignalError(GetLanguageText(u"ERROR_CONNECTED_DEVICE") + u" " +
                                   model_.GetIdentificationService()->GetErrorText());
     const bool hasRun = LogErrors(frame_.GetDeviceTag(), u"CTransfers::Perform",
@@ -137,26 +139,26 @@ void CTransfers::End(const std::shared_ptr<Transfer>& ending, bool wasTaken) {
     Transfer& transfer = *ending;
     const Direction& direction = transfer.direction;
     const auto hideProgress = [&] {
-        if (std::exchange(transfer.isProgressShown, false))
-            frame_.SignalProgress(GetLanguageText(direction.progressKey), 100, false);
+        if (transfer.HasRun()) frame_.SignalProgress(GetLanguageText(direction.progressKey), 100, false);
     };
     if (!transfer.IsCancelled()) hideProgress();
     if (Remove(ending)) edits_.EndTransfer(transfer.hasSucceeded);
-    hideProgress();  // the only sign of the end that a frame gets which has cancelled it
-
     const bool isCancelled = transfer.IsCancelled();
-    onEnd_(transfer.hasSucceeded);
-    bool isTaken = transfer.hasSucceeded;
+    if (isCancelled) hideProgress();  // the only sign of the end that the frame gets
+
+    if (transfer.HasRun()) onEnd_(transfer.hasSucceeded);
+    bool isPublished = transfer.hasSucceeded;
     if (wasTaken && !isCancelled) {
         const auto tellFrame = [&](bool success) {
             (frame_.*direction.tellFrame)(transfer.invokeId, success);
         };
         // A data set that couldn't be published is none that the frame has.
-        isTaken = isTaken && LogErrors(frame_.GetDeviceTag(), u"CTransfers::End", [&] { tellFrame(true); });
-        if (!isTaken) tellFrame(false);
+        isPublished =
+            isPublished && LogErrors(frame_.GetDeviceTag(), u"CTransfers::End", [&] { tellFrame(true); });
+        if (!isPublished) tellFrame(false);
     }
-    frame_.GetUIManager().NotifyAllControls(direction.ended, isCancelled ? u"Canceled"
-                                                             : isTaken   ? u"Success"
-                                                                         : direction.failed);
+    frame_.GetUIManager().NotifyAllControls(direction.ended, isCancelled   ? u"Canceled"
+                                                             : isPublished ? u"Success"
+                                                                           : direction.failed);
     transfer.lock.reset();
 }

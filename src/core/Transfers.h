@@ -20,7 +20,7 @@ class IDeviceModel;
 
 class CTransfers {
   public:
-    // `onEnd` hears of each end before the frame does.
+    // `onEnd` hears of the end of each that has run, before the frame does.
     CTransfers(CDTMBaseImpl& frame, IDeviceModel& model, CRequestQueue& queue, CDeviceWork& device,
                COfflineEdits& edits, std::function<void(bool hasSucceeded)> onEnd)
         : frame_(frame), model_(model), queue_(queue), device_(device), edits_(edits), onEnd_(onEnd) {}

@@ -140,6 +140,7 @@ bool CEditModel::CanClose() {
         IsModified() && !AreChangesGivenUp() ? AskWhetherToApply() : MessageResult::No;
     if (answer == MessageResult::Cancel) return false;
     if (answer == MessageResult::Yes) return ApplyChanges();
+    // Also what was given up for a transfer: nobody would count it as his when it came back.
     LogErrors({}, u"CEditModel::CanClose", [&] { DiscardChanges(); });
     return true;
 }

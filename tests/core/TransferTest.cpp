@@ -96,22 +96,32 @@ TEST_F(TransferThreads, LeaveTheDataSetToTheFrameThatHasCancelledThem) {
     ScriptedControl& offline = Open(kOfflineFunction);
     const Dtm dtm(site->GetDtm());
     const std::u16string parameters = text::FromUtf8(dtm.Parameters());
-    for (const Misbehaviour& misbehaviour :
-         {Misbehaviour{.command = 13, .times = 1, .delay = 200},
-          Misbehaviour{.command = 13, .times = 1, .delay = 200, .losesConnection = true}}) {
+    const struct {
+        const char* what;
+        uint8_t command;
+        bool losesConnection;
+    } cases[] = {{"between two settings", 13, false},
+                 {"while the connected actuator is checked", 0, true},
+                 {"while it is looked for", 0, true},
+                 {"while the line fails", 13, true}};
+    for (const auto& [what, command, losesConnection] : cases) {
+        SCOPED_TRACE(what);
         std::vector<bool> answers;
         site->onEvent = [&](const DtmEvent& event) {
             if (event.name == "OnProgress" && event.value == -1)
                 answers.push_back(dtm.SetParameters(parameters));
         };
-        bench.actuator->Misbehave(misbehaviour);
+        bench.actuator->Misbehave(
+            {.command = command, .times = 1, .delay = 200, .losesConnection = losesConnection});
         bench.actuator->TakeCommands();
         ASSERT_TRUE(Request(Upload, u"u"));
-        WaitForCommand(13);
+        WaitForCommand(command);
         Cancel(u"u");
         EXPECT_TRUE(WaitFor(offline, ControlNotification::UploadEnded, u"Canceled"));
         ASSERT_FALSE(answers.empty());
         EXPECT_TRUE(answers.back());
+        for (const DtmEvent& event : site->events)
+            EXPECT_THAT(text::ToUtf8(event.text), Not(HasSubstr("transferred")));
         EXPECT_THAT(TakeEnds(), ElementsAre());
         offline.notifications.clear();
         site->onEvent = nullptr;
@@ -179,13 +189,6 @@ TEST_F(TransferThreads, AskBeforeTheyReplaceWhatIsNotApplied) {
     ScriptedControl& offline = Open(kOfflineFunction);
     ASSERT_TRUE(site->Upload());
     const std::string before = Value(offline, Setting::PartialStroke);
-    const auto apply = [&] {  // at the end of the transfer
-        offline.Manage(EditCode::Apply);
-        EXPECT_TRUE(DtmSite::WaitUntil([&] {
-            return text::ToUtf8(offline.Describe(Setting::PartialStroke)).find("modified=\"0\"") !=
-                   std::string::npos;
-        }));
-    };
     const Misbehaviour none, failure{.command = 155, .losesConnection = true},
         uploadFailure{.command = 20, .losesConnection = true};
     const struct {
@@ -214,12 +217,12 @@ TEST_F(TransferThreads, AskBeforeTheyReplaceWhatIsNotApplied) {
 
         // The user may have been asked earlier whether it is to be applied.
         site->events.clear();
-        apply();
+        offline.Manage(EditCode::Apply);
         EXPECT_EQ(site->HasEvent("OnErrorMessage"), succeeds);
         EXPECT_EQ(Value(offline, Setting::PartialStroke), succeeds ? before : "20");
         bench.actuator->Behave();
         offline.Enter(Setting::PartialStroke, text::FromUtf8(before));
-        apply();
+        offline.Manage(EditCode::Apply);
     }
 }
 
@@ -484,9 +487,9 @@ TEST_F(TransferThreads, NameTheDtmOnlyWhenTheySucceed) {
     ASSERT_TRUE(Request(Upload, u"u"));
     WaitForCommand(20);
     EXPECT_TRUE(isCalled("Pravant"));
-    Cancel(u"u");
-    site->events.clear();
-    ASSERT_TRUE(site->Upload());
+    ASSERT_TRUE(Request(Download, u"d"));
+    Cancel(u"d");
+    ASSERT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnUploadFinished", u"u"); }));
     EXPECT_TRUE(isCalled("V-101"));
     const auto later = bench.MakeSite(u"FV-102");
     ASSERT_TRUE(later->StartStored(site->GetDataSet()));

@@ -16,7 +16,6 @@
 #include "DeviceModel/hart/ExchangeReport.h"
 #include "DeviceModel/parameters/CommonServices.h"
 #include "foundation/Exceptions.h"
-#include "foundation/Threading.h"
 
 class CBaseLibraryInterfaces;
 class IContainerServices;

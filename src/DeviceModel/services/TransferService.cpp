@@ -113,7 +113,7 @@ CTransferService::Result CTransferService::Perform(const Location& here,
     Result result = Result::NotBegun;
     if (isConnected)
         result = Transfer(here, phases);
-    else
+    else if (!stop_.stop_requested())
         ReportConnectedDeviceError();
     const bool aborted = result == Result::Aborted;
     if (result != Result::Succeeded) {

@@ -101,6 +101,6 @@ class CTransferService : public virtual ITransferService {
     std::vector<int32_t> items_;
     bool isAllAccepted_ = true;
     CTransferRemarks remarks_;                      // on the running pass, or on the last one
-    const CConnectionScope* connection_ = nullptr;  // of the running pass, as the next one
-    std::stop_token stop_;
+    const CConnectionScope* connection_ = nullptr;  // of the running pass
+    std::stop_token stop_;                          // likewise
 };

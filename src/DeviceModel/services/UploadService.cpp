@@ -93,12 +93,8 @@ void CUploadService::Undo(bool aborted) {
     if (aborted) ReportProgress(100);
     const ValueScope scope(environment_.parameters);
     IVirtualMemory& dataSet = DataSet();
-    const CBinaryBuffer entered = *dataSet.GetBuffer(true);
-    const std::vector<int32_t> edits = dataSet.GetModifiedParameterIds();  // some since the pass began
     dataSet.GetBuffer(true)->Assign(image_.edited);
     dataSet.GetBuffer(false)->Assign(image_.values);
-    for (const int32_t id : edits)
-        dataSet.GetPrimitiveParameter(id)->GetValueWrapper()->CopyToWorking(entered);
     dataSet.RunUpdaters(true);
     for (CPrimitiveParameter* const value : GetValues(dataSet))
         value->SetValid(!image_.invalid.contains(value->GetId()));

@@ -1,8 +1,6 @@
 // Reads the listed parameters from the device into the data set. It succeeds when the device sent everything
 // that a download would write; other values that don't come are marked invalid, and the user hears which and
-// why. An upload that doesn't
-// succeed leaves the data set as it was before, edits that the user hadn't applied yet included. What the
-// user enters meanwhile stays an edit in any case.
+// why. An upload that doesn't succeed leaves the data set as it was before.
 #pragma once
 
 #include <set>
