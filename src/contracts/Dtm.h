@@ -84,7 +84,8 @@ struct IFdtEvents : IUnknown {
 
     virtual HRESULT OnChildParameterChanged(BSTR systemTag) = 0;
     virtual HRESULT OnParameterChanged(BSTR systemTag, BSTR parameter) = 0;
-    // Somebody else holds the data set of this DTM.
+    // Somebody else holds the data set of this DTM. A DTM that holds it itself, or is asking for it, ignores
+    // that.
     virtual HRESULT OnLockDataSet(BSTR systemTag, BSTR userName) = 0;
     virtual HRESULT OnUnlockDataSet(BSTR systemTag, BSTR userName, VARIANT_BOOL* result) = 0;
 };

@@ -104,11 +104,6 @@ TEST(PersistenceManager, PublishesWhatHasChanged) {
         dtm.dataSet.Publish(true, false);
         EXPECT_THAT(dtm.TakeCalls(), ElementsAre());
     }
-    dtm.dataSet.SetExternalLock(true);
-    dtm.tag.SetValue(u"V-3");
-    dtm.dataSet.Publish(true, true);
-    EXPECT_THAT(dtm.TakeCalls(), ElementsAre());
-    dtm.dataSet.SetExternalLock(false);
     dtm.dataSet.UnlockDataSet();
 }
 
@@ -213,6 +208,30 @@ TEST(PersistenceManager, ALockTakenWhileTheFrameIsAskedForItPassesOn) {
     dtm.dataSet.UnlockDataSet();
     dtm.Save();
     EXPECT_THAT(dtm.TakeCalls(), ElementsAre("save", "save", "saved", "unlock"));
+}
+
+// Some frames tell everybody who has the data set, also the one that has it.
+TEST(PersistenceManager, PublishesNothingOnlyWhileSomebodyElseHasTheDataSet) {
+    DtmOfARestlessFrame dtm;
+    dtm.InitNew();
+    const auto isPublished = [&](std::u16string_view tag) {
+        dtm.tag.SetValue(tag);
+        dtm.dataSet.Publish(true, false);
+        return dtm.Save().find(Text(tag)) != std::string::npos;
+    };
+    dtm.onLock = [&] { dtm.dataSet.SetExternalLock(true); };
+    ASSERT_TRUE(dtm.dataSet.LockDataSet());
+    EXPECT_TRUE(isPublished(u"V-2"));
+    dtm.dataSet.SetExternalLock(true);
+    EXPECT_TRUE(isPublished(u"V-3"));
+    dtm.dataSet.UnlockDataSet();
+
+    dtm.dataSet.SetExternalLock(true);
+    ASSERT_TRUE(dtm.dataSet.LockDataSet());
+    EXPECT_FALSE(isPublished(u"V-4"));
+    dtm.dataSet.SetExternalLock(false);
+    EXPECT_TRUE(isPublished(u"V-5"));
+    dtm.dataSet.UnlockDataSet();
 }
 
 TEST(PersistenceManager, LoadsWhatAnyVersionHasStored) {

@@ -20,6 +20,7 @@
 #include "fdt/dtm/InternalPersistenceAdapter.h"
 #include "fdt/dtm/StorageHeader.h"
 #include "fdt/dtm/StreamWrapper.h"
+#include "foundation/AutoFlag.h"
 #include "foundation/DTMNotification.h"
 #include "foundation/Guards.h"
 #include "foundation/Logger.h"
@@ -46,12 +47,17 @@ void CPersistenceManager::Initialize(IDTMStatus* status, IDTMNotification* notif
 
 bool CPersistenceManager::LockDataSet() {
     const CScopedLock hold(&lockLock_);
-    if (isGivenUp_ || (lockCount_ == 0 && !container_->LockDataSet())) return false;
+    if (isGivenUp_ || (lockCount_ == 0 && !AskForLock())) return false;
     if (isUnlockPending_)  // the frame's lock passes on
         isUnlockPending_ = false;
     else
         ++lockCount_;
     return true;
+}
+
+bool CPersistenceManager::AskForLock() {
+    const CAutoFlag asking(isAskingForLock_);
+    return container_->LockDataSet();
 }
 
 void CPersistenceManager::UnlockDataSet() {
@@ -87,7 +93,8 @@ void CPersistenceManager::ExecuteUnlock() {
 
 void CPersistenceManager::SetExternalLock(bool isLocked) {
     const CScopedLock hold(&lockLock_);
-    isLockedElsewhere_ = isLocked;
+    const bool isOurs = lockCount_ > 0 || isAskingForLock_;
+    if (!isLocked || !isOurs) isLockedElsewhere_ = isLocked;
 }
 
 // ---- the published copy

@@ -42,7 +42,9 @@ class CPersistenceManager final : public IDataSetPublisher {
     bool LockDataSet();
     void UnlockDataSet();
     void GiveUpLock();  // for good, whoever still counts on it and whether the frame has saved or not
-    void SetExternalLock(bool isLocked);  // somebody else has it: nothing is published for the frame
+    // Somebody else has it: nothing is published for the frame. Ignored while it is ours or being asked for,
+    // as some frames tell everybody of a lock.
+    void SetExternalLock(bool isLocked);
 
     void Publish(bool notify, bool force) override;
     bool IsDirty() const;
@@ -63,6 +65,7 @@ class CPersistenceManager final : public IDataSetPublisher {
         uint32_t size = 0;
     };
 
+    bool AskForLock();
     void ExecuteUnlock();
     void Tell(StorageEvent event);
     bool IsModified() const;
@@ -75,8 +78,9 @@ class CPersistenceManager final : public IDataSetPublisher {
     IDTMBaseCallback* callback_ = nullptr;
     IInternalPersistenceAdapter* adapter_ = nullptr;
 
-    Threading::CLogicalThreadLock lockLock_;  // over the next four
+    Threading::CLogicalThreadLock lockLock_;  // over the next five
     uint32_t lockCount_ = 0;
+    bool isAskingForLock_ = false;
     bool isUnlockPending_ = false;  // until the frame has saved; the count stays 1
     bool isLockedElsewhere_ = false;
     bool isGivenUp_ = false;
