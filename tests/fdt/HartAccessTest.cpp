@@ -310,6 +310,30 @@ TEST(HartAccessThreads, ADisconnectEndsWhatTheDeviceStillOwes) {
     ExpectIdle(road);
 }
 
+// Whoever goes on without an answer asks first whether the device is still there.
+TEST(HartAccessThreads, TheEndOfTheCommunicationIsKnownBeforeTheExchangesEnd) {
+    HartRoad road;
+    const auto channel = road.dtm.UseScript();
+    const HANDLE sent = CreateEvent(true, false), sentAway = CreateEvent(true, false);
+    channel->onRequest = [&](const Request& request) {
+        if (request.call == u"Connect") return channel->Answer(request);
+        if (request.call == u"Transaction") SetEvent(sent);
+        if (request.call != u"Abort") return;
+        EXPECT_EQ(WaitForSingleObject(sentAway, 10'000), WAIT_OBJECT_0) << "the channel takes its time";
+    };
+    road.hart.Connect();
+    const Background work([&] {
+        const CConnectionScope connection(&road.hart);
+        CDataExchangeStatus status;
+        EXPECT_EQ(Raised([&] { road.hart.DataExchange(0, status, u""); }), "568 3");
+        EXPECT_TRUE(connection.HasEnded());
+        SetEvent(sentAway);
+    });
+    WaitForSingleObject(sent, INFINITE);
+    road.provider.Uninitialize();
+    ExpectIdle(road);
+}
+
 TEST(HartAccess, AnAnswerThatIsFlushedBeforeItsThreadWaitsIsNotWaitedFor) {
     HartRoad road;
     road.dtm.UseScript();

@@ -106,28 +106,29 @@ void CCommunicationProviderEx::Uninitialize() {
     ReleaseProxyEx();
 }
 
+// Whatever has become of the parent, the connection is over, and that comes first: whoever is sent away
+// asks whether the device is still there, and the parent may take its time.
 void CCommunicationProviderEx::ShutdownConnection() {
     const Location here = u"CCommunicationProviderEx::ShutdownConnection";
-    LogErrors(GetTag(), here, [&] {
-        com_ptr<IFdtCommunication> parent;
-        std::u16string request;
-        {
-            const CScopedLock order(&stateLock_);
-            const Connection connection = GetConnection();
-            if (connection.reference.empty()) return FlushResponses();  // nor may a connect still succeed
-            // Not CHartXMLBuilder's: the provider serves any protocol, so this abort names no schema.
-            request = CXmlBuilder(u"<?xml version='1.0'?><FDT/>")
-                          .AddElement(u"Abort", {{u"communicationReference", connection.reference}})
-                          .GetXML();
-            pendingRequests_.AbortAll();
-            parent = connection.interfaceAccess->GetCommunication();
-        }
-        if (parent) parent->Abort(_bstr_t(request).GetBSTR());
-    });
-    // Whatever has become of the parent, the connection is over.
+    com_ptr<IFdtCommunication> parent;
+    std::u16string reference;
     LogErrors(GetTag(), here, [&] {
         const CScopedLock order(&stateLock_);
-        if (!GetCommunicationReference().empty()) SetDisconnected();
+        const Connection connection = GetConnection();
+        if (connection.reference.empty()) return FlushResponses();  // nor may a connect still succeed
+        reference = connection.reference;
+        // Those who hear of the end may take the parent away.
+        LogErrors(GetTag(), here, [&] { parent = connection.interfaceAccess->GetCommunication(); });
+        LogErrors(GetTag(), here, [this] { SetDisconnected(); });
+        pendingRequests_.AbortAll();
+    });
+    if (!parent) return;
+    LogErrors(GetTag(), here, [&] {
+        // Not CHartXMLBuilder's: the provider serves any protocol, so this abort names no schema.
+        const std::u16string request = CXmlBuilder(u"<?xml version='1.0'?><FDT/>")
+                                           .AddElement(u"Abort", {{u"communicationReference", reference}})
+                                           .GetXML();
+        parent->Abort(_bstr_t(request).GetBSTR());
     });
 }
 
