@@ -185,6 +185,23 @@ TEST(Screen, StacksWindowsInTheirOrder) {
     EXPECT_EQ(screen.FindWidget(top)->childAt(5, 5), screen.FindWidget(upper));
 }
 
+// As behind another tab.
+TEST(Screen, HidesWhatWasHiddenWhileNobodyCouldSeeIt) {
+    const screen::QtScreen screen;
+    CWindowImpl top;
+    top.Create({u"", HWND::None, {0, 0, 200, 100}, WS_VISIBLE});
+    const HWND page = CreateWindow({u"", top, {0, 0, 200, 100}, WS_CHILD | WS_VISIBLE});
+    const HWND value = CreateWindow({u"STATIC", page, {0, 0, 100, 50}, WS_CHILD | WS_VISIBLE});
+    window::Desktop::OfThread().BeforeSleep();
+    ShowWindow(page, false);
+    ShowWindow(value, false);
+    window::Desktop::OfThread().BeforeSleep();
+    ShowWindow(page, true);
+    window::Desktop::OfThread().BeforeSleep();
+    EXPECT_TRUE(screen.FindWidget(page)->isVisible());
+    EXPECT_FALSE(screen.FindWidget(value)->isVisible());
+}
+
 TEST(Screen, ShowsAnItemThatIsCutAsAWhole) {
     const screen::QtScreen screen;
     CWindowImpl top;

@@ -461,10 +461,11 @@ void Desktop::Touch(Window& window) {
 }
 
 void Desktop::Reveal(Window& window) {
-    if (window.isTouched_) Touch(window);
+    if (window.isTouched_) Touch(window);  // also one that was hidden meanwhile
+    if (!window.HasStyle(WS_VISIBLE)) return;
     if (window.isInvalid_) Invalidate(window);
     for (Window* const child : window.children_)
-        if (child->HasStyle(WS_VISIBLE)) Reveal(*child);
+        Reveal(*child);
 }
 
 void Desktop::Update(Window& window) {
