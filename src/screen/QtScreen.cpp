@@ -129,8 +129,11 @@ void QtScreen::ShowFocus(HWND focused) {
     for (const HWND parent : std::exchange(restacked_, {}))
         StackChildren(parent);
     // Children first: what becomes visible with its parent is laid out and drawn once.
-    for (; !revealed_.empty(); revealed_.pop_back())
-        if (QWidget* const widget = FindWidget(revealed_.back())) widget->show();
+    for (; !revealed_.empty(); revealed_.pop_back()) {
+        QWidget* const widget = FindWidget(revealed_.back());
+        const bool isStillWanted = GetStyle(revealed_.back()) & WS_VISIBLE;
+        if (widget && isStillWanted) widget->show();
+    }
     if (QApplication::activePopupWidget()) return;
     QWidget* const widget = FindWidget(focused);
     QWidget* const before = QApplication::focusWidget();

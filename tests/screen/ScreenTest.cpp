@@ -202,6 +202,20 @@ TEST(Screen, HidesWhatWasHiddenWhileNobodyCouldSeeIt) {
     EXPECT_FALSE(screen.FindWidget(value)->isVisible());
 }
 
+// Keys typed ahead lead through several pages before the screen is brought up to date.
+TEST(Screen, ShowsNoPageThatHasBeenLeftAgain) {
+    const screen::QtScreen screen;
+    CWindowImpl top;
+    top.Create({u"", HWND::None, {0, 0, 200, 100}, WS_VISIBLE});
+    window::Desktop::OfThread().BeforeSleep();
+    const HWND page = CreateWindow({u"", top, {0, 0, 200, 100}, WS_CHILD | WS_VISIBLE});
+    const HWND field = CreateWindow({u"EDIT", page, {0, 0, 100, 24}, WS_CHILD | WS_VISIBLE});
+    SendMessage(field, WM_CHAR, 'a', 0);
+    ShowWindow(page, false);
+    window::Desktop::OfThread().BeforeSleep();
+    EXPECT_FALSE(screen.FindWidget(page)->isVisible());
+}
+
 TEST(Screen, ShowsAnItemThatIsCutAsAWhole) {
     const screen::QtScreen screen;
     CWindowImpl top;
