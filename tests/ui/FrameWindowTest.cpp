@@ -291,6 +291,18 @@ TEST_F(FrameUser, ConnectsAgainAndGoesRoundWithTheKeyboardAlone) {
     EXPECT_EQ(GetFocus(), tree);
 }
 
+TEST_F(FrameUser, ReadsHowToGetALostConnectionBack) {
+    const std::u16string_view lost =
+        u"The connection was lost. If it doesn't come back, choose Actuator > Connect.";
+    Choose(u"Actuator ▾", u"Disconnect");
+    EXPECT_TRUE(IsReported(u"Disconnected"));
+    EXPECT_FALSE(IsReported(lost));
+    Choose(u"Actuator ▾", u"Connect");
+    WaitForCheck();
+    Press(u"Broken");
+    EXPECT_TRUE(WaitUntil([&] { return IsReported(lost); }));
+}
+
 // Does anything at any moment, and answers whatever is asked.
 class FrameUserThreads : public FrameUser {
   protected:

@@ -437,7 +437,10 @@ void FrameWindow::Hear(const DtmEvent& event) {
         status_.Report(event.text);
     } else if (event.name == "OnOnlineStateChanged") {
         isOnline_ = event.value != VARIANT_FALSE;
-        status_.Report(isOnline_ ? u"Connected" : u"Disconnected");
+        status_.Report(isOnline_ ? u"Connected"
+                       : hasLine_
+                           ? u"The connection was lost. If it doesn't come back, choose Actuator > Connect."
+                           : u"Disconnected");
         ShowState();
     } else if (event.name == "SaveRequest") {
         ShowState();
@@ -457,6 +460,7 @@ void FrameWindow::Connect() {
 }
 
 void FrameWindow::Disconnect() {
+    hasLine_ = false;  // so no connection is lost that ends now
     hasLine_ = !site_->ReleaseCommunication();
     if (hasLine_) status_.Report(u"The DTM doesn't let go of the line to the actuator now");
     ShowState();
