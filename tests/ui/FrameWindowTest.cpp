@@ -303,6 +303,32 @@ TEST_F(FrameUser, ReadsHowToGetALostConnectionBack) {
     EXPECT_TRUE(WaitUntil([&] { return IsReported(lost); }));
 }
 
+TEST_F(FrameUser, FindsEveryTabAgainWhenTheWindowStaysOpen) {
+    const auto expectTabs = [&](std::initializer_list<std::u16string> labels, int32_t inFront) {
+        const auto tabs = As<window::TabControl>(FindClass(u"SysTabControl32"));
+        EXPECT_EQ(tabs->GetLabels(), std::vector(labels));
+        EXPECT_EQ(tabs->GetCurSel(), inFront);
+        EXPECT_TRUE(IsStatusShown(inFront == 0 ? u"Data set" : u"Device"));
+    };
+    const std::u16string offline = u"FV-101  Offline settings", online = u"FV-101  Online settings";
+    Press(u"Cancel");
+    ReadClosingTorqueOfDataSet();
+    Choose(u"Actuator ▾", u"Online");
+    expectTabs({offline, online}, 1);
+    EXPECT_EQ(ReadClosingTorqueOfDataSet(), u"40");
+    Enter(u"Closing torque", u"60");
+    CloseFrame(MessageResult::Cancel);  // the changes would be lost
+    expectTabs({offline, online}, 0);
+    EXPECT_EQ(Read(u"Closing torque"), u"60");
+
+    Press(u"Apply");
+    Choose(u"Actuator ▾", u"Online");
+    Choose(u"Actuator ▾", u"Disconnect");
+    CloseFrame(MessageResult::Cancel);
+    EXPECT_THAT(text::ToUtf8(asked.text), HasSubstr("save"));
+    expectTabs({offline, online}, 1);
+}
+
 // Does anything at any moment, and answers whatever is asked.
 class FrameUserThreads : public FrameUser {
   protected:

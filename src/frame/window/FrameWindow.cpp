@@ -377,22 +377,37 @@ bool FrameWindow::StartDtm(const std::u16string& dataSetPath) {
 bool FrameWindow::MayLeave() {
     if (!site_->GetDtm()) return true;
     if (IsTransferring()) return false;
+    const auto tabs = As<TabControl>(tabs_);
+    const int32_t inFront = tabs->GetCurSel();
+    std::vector<int32_t> functions;
+    for (const DtmSite::OpenedControl& document : site_->GetControls())
+        functions.push_back(document.functionId);
+    if (CloseDocuments() && MayDropDataSet()) return true;
+
+    const int32_t refusing = tabs->GetCurSel();  // -1: none of them
+    for (const int32_t id : functions)
+        if (FindDocument(id) < 0) OpenFunction(id);
+    tabs->Pick(refusing < 0 ? inFront : refusing);
+    return false;
+}
+
+bool FrameWindow::CloseDocuments() {
     while (!site_->GetControls().empty()) {
         const std::u16string invokeId = site_->GetControls().back().invokeId;
-        As<TabControl>(tabs_)->SetCurSel(static_cast<int32_t>(site_->GetControls().size()) - 1);
-        ShowDocuments();
+        As<TabControl>(tabs_)->Pick(static_cast<int32_t>(site_->GetControls().size()) - 1);
         if (!site_->CloseControl(invokeId)) return false;
     }
-    if (!HasNothingToSave()) {
-        const MessageResult answer =
-            AskUser(*this, {.type = MessageType::Question,
-                            .title = project_.GetSystemTag(),
-                            .text = u"The data set has changed. Do you want to save it?",
-                            .buttons = MessageButtons::YesNoCancel,
-                            .defaultButton = DefaultButton::Yes});
-        if (answer == MessageResult::Cancel || (answer != MessageResult::No && !Save())) return false;
-    }
     return true;
+}
+
+bool FrameWindow::MayDropDataSet() {
+    if (HasNothingToSave()) return true;
+    const MessageResult answer = AskUser(*this, {.type = MessageType::Question,
+                                                 .title = project_.GetSystemTag(),
+                                                 .text = u"The data set has changed. Do you want to save it?",
+                                                 .buttons = MessageButtons::YesNoCancel,
+                                                 .defaultButton = DefaultButton::Yes});
+    return answer == MessageResult::No || (answer != MessageResult::Cancel && Save());
 }
 
 // A new data set is kept for its address alone: the next DTM would look for the actuator at the usual one.

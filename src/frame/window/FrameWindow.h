@@ -50,8 +50,11 @@ class FrameWindow final : public CWindowImpl {
     // ---- the DTM
     void Start(const std::u16string& dataSetPath);  // empty: a new one
     bool StartDtm(const std::u16string& dataSetPath);
-    bool
-    MayLeave();  // closes the documents, and offers to save; false: one of them or the user is against it
+    // Closes the documents, and offers to save. False: one of them or the user is against it, and all are
+    // open again.
+    bool MayLeave();
+    bool CloseDocuments();  // false: the one in front refuses
+    bool MayDropDataSet();  // offers to save it
     void Release();
     void LetGo();
     void Hear(const DtmEvent& event);
