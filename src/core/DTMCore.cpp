@@ -33,6 +33,23 @@ std::u16string ToTag(std::u16string_view text) {
     return CStringUtilities::TrimRight(text.substr(0, kTagLength));
 }
 
+constexpr std::u16string_view kAddressInDocument =
+    u"//dtmPara:BusInformation/dtmPara:SlaveAddress/@slaveAddress";
+
+uint8_t ReadAddress(const CDTMParameterDocumentImpl& document, CSlaveAddressInfo& address) {
+    const Location here = u"CDTMCore::ReadAddress";
+    uint8_t number = 0;
+    const CBaseException error = HoldErrors(here, [&] {
+        document.ReadBusInformation(address);
+        number = address.GetSlaveAddress();
+    });
+    if (!error.IsSet()) return number;
+    const std::u16string written =
+        CXMLUtilities::GetNodeValue(document.GetDocument(), kAddressInDocument, false);
+    throw CBaseException(here, text::Format(GetLanguageText(u"ADDRESS_NOT_VALID"), written),
+                         error.GetDetail());
+}
+
 uint32_t ToNumber(const _variant_t& value) {
     return CConversions::to_uint(value.ToText(), 10);
 }
@@ -199,8 +216,7 @@ bool CDTMCore::Callback_SetParameterDocument(const CDTMParameterDocumentImpl& do
     if (tag.empty()) tag = GetDeviceTag();
     CSlaveAddressInfo address = address_;
     if (document.GetDocument()->selectSingleNode(u"//dtmPara:BusInformation/dtmPara:SlaveAddress")) {
-        document.ReadBusInformation(address);
-        const uint8_t wanted = address.GetSlaveAddress();  // raises for one beyond a byte
+        const uint8_t wanted = ReadAddress(document, address);
         if (Frame().GetStateMachine().IsCommunicationAvailable() && wanted != address_.GetSlaveAddress())
             throw CBaseException(here, ErrorCode::RejectedByStateMachine,
                                  u"The connection is one to the present address");

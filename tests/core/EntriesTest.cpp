@@ -76,8 +76,8 @@ std::u16string ParameterDocument(std::u16string_view tag, const std::u16string& 
            text::Format(u"<DtmDevice fdt:tag='%s'>%s</DtmDevice></FDT>", tag, content);
 }
 
-std::u16string Address(int32_t address) {
-    return text::Format(u"<BusInformation><SlaveAddress slaveAddress='%d'/></BusInformation>", address);
+std::u16string Address(const text::FormatArgument& address) {
+    return text::Format(u"<BusInformation><SlaveAddress slaveAddress='%s'/></BusInformation>", address);
 }
 
 std::u16string Torque(int32_t value, std::u16string_view nextName = {}) {
@@ -195,6 +195,13 @@ TEST(DtmEntries, TakeAParameterDocumentWholeOrNotAtAll) {
                                             HasSubstr("slaveAddress=\"" + std::string(wanted.address))));
         EXPECT_THAT(dtm.DescribeSetting(kBreakoutTorque),
                     HasSubstr(" value=\"" + std::string(wanted.torque)));
+    }
+
+    for (const char* const address : {"256", "abc"}) {
+        site->events.clear();
+        EXPECT_FALSE(dtm.SetParameters(ParameterDocument(u"FV-2", Address(text::FromUtf8(address)))));
+        ASSERT_EQ(Count(site, "OnErrorMessage"), 2u);
+        EXPECT_THAT(text::ToUtf8(site->events.front().text), AllOf(HasSubstr("address"), HasSubstr(address)));
     }
 
     // The connection is one to an address, and goes on to that.
