@@ -205,6 +205,7 @@ TEST(DtmEntries, TakeAParameterDocumentWholeOrNotAtAll) {
     }
 
     // The connection is one to an address, and goes on to that.
+    EXPECT_FALSE(site->SetCommunication(nullptr));
     ASSERT_TRUE(site->SetCommunication(bench.channel.Get()));
     site->events.clear();
     EXPECT_FALSE(dtm.SetParameters(ParameterDocument(u"FV-2", Address(3) + Torque(70))));

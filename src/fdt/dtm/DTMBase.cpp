@@ -2,6 +2,7 @@
 // DTMDocuments.cpp, the calls of the user interfaces in DTMUserInterfaces.cpp.
 #include "fdt/dtm/DTMBase.h"
 
+#include "fdt/HART/ErrorCodes.h"
 #include "foundation/Conversions.h"
 #include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
@@ -134,6 +135,7 @@ HRESULT CDTMBase::Config(BSTR userInformation, VARIANT_BOOL* result) {
 HRESULT CDTMBase::SetCommunication(IFdtCommunication* communication, VARIANT_BOOL* result) {
     const Location here = u"CDTMBase::_SetCommunication";
     return Answer(here, DTMCondition::SetCommunication, result, [&] {
+        if (!communication) throw CBaseException(here, CommunicationErrorCode::NoParentChannel);
         impl_.SetCommunication(communication);
         impl_.SetState(DTMState::CommunicationSet, false, u"");
         bool isReady = false;
