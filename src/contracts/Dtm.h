@@ -20,6 +20,8 @@ struct IDtm : IUnknown {
     virtual HRESULT Config(BSTR userInformation, VARIANT_BOOL* result) = 0;
     virtual HRESULT SetCommunication(IFdtCommunication* communication, VARIANT_BOOL* result) = 0;
     // The end comes as IDtmEvents::OnPreparedToRelease and OnPreparedToReleaseCommunication.
+    // PrepareToRelease is refused in the state "Running", that is until Config, and before
+    // ReleaseCommunication.
     virtual HRESULT PrepareToRelease(VARIANT_BOOL* result) = 0;
     virtual HRESULT PrepareToReleaseCommunication(VARIANT_BOOL* result) = 0;
     virtual HRESULT ReleaseCommunication(VARIANT_BOOL* result) = 0;
@@ -67,7 +69,8 @@ struct IDtmDocumentation : IUnknown {
     virtual HRESULT GetDocumentation(BSTR functionCall, BSTR* result) = 0;
 };
 
-// The end of a transfer comes as IDtmEvents::OnUploadFinished and OnDownloadFinished.
+// The end of a transfer comes as IDtmEvents::OnUploadFinished and OnDownloadFinished. That of a cancelled one
+// doesn't, unless it had succeeded all the same.
 struct IDtmOnlineParameter : IUnknown {
     using Base = IUnknown;
     static constexpr GUID iid = "{036D1483-387B-11D4-86E1-00E0987270B9}"_guid;

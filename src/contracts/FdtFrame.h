@@ -74,7 +74,10 @@ struct IFdtDialog : IUnknown {
     using Base = IUnknown;
     static constexpr GUID iid = "{15C19931-6161-11D4-A0A9-005004011A04}"_guid;
 
-    // Returns when the user has answered.
+    // Returns when the user has answered, with the button: buttonAbort, buttonRetry, buttonIgnore, buttonOk,
+    // buttonCancel, buttonYes or buttonNo.
+    //
+    //     <FDT xmlns='x-schema:FDTUserMessageSchema.xml'><FDTUserMessage resultMessage='buttonOk'/></FDT>
     virtual HRESULT UserDialog(BSTR systemTag, BSTR userMessage, BSTR* answer) = 0;
 };
 
