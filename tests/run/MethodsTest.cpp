@@ -518,6 +518,36 @@ TEST_F(Methods, FearNothingThatTheActuatorHasNeverDone) {
     }
 }
 
+// It needs them most.
+TEST_F(Methods, ShowWhatAnActuatorWithAMalfunctionHasFound) {
+    const std::string bit = Say(u"device_specific_status_0_1_BitEnumDescr");
+    const struct {
+        std::u16string_view method;
+        uint8_t faults;
+        std::string result;
+    } cases[] = {
+        {u"device_self_test", 0x00, Say(u"self_test_malfunction")},
+        {u"device_self_test", 0x01, bit + "\r\n" + Say(u"known_to_the_maker")},
+        {u"device_master_reset", 0x00, Say(u"device_reset_malfunction")},
+    };
+    for (const auto& [method, faults, result] : cases) {
+        SCOPED_TRACE(result);
+        actuator->Break(faults);
+        actuator->Misbehave({.deviceStatus = DeviceStatus::Malfunction | DeviceStatus::MoreStatusAvailable});
+        std::vector<std::string> heard;
+        Run(method, [&](const MethodPage& page) -> std::optional<MethodAnswer> {
+            if (page.IsCountdown()) return std::nullopt;
+            heard.push_back(text::ToUtf8(page.text));
+            return page.Interpret(u"");
+        });
+        ASSERT_EQ(heard.size(), 6u);
+        EXPECT_EQ(heard[4], result);
+        EXPECT_EQ(heard[5], Say(u"loop_may_be_returned_to_auto"));
+        actuator->Behave();
+        EXPECT_EQ(TakeOutput(), "");
+    }
+}
+
 // Its alarms are no part of what the restart asks for.
 TEST_F(Methods, ARestartClaimsNothingAboutAlarms) {
     actuator->SetAlarm(Alarm::MotorOverheated, true);

@@ -196,8 +196,8 @@ void CHARTBuiltInLibrary::DisplayResponseStatus(int32_t command, uint8_t respons
     DisplayStatus(DescribeResponse(command, responseCode));
 }
 
-void CHARTBuiltInLibrary::DisplayXmtrStatus(int32_t parameterId, int32_t value) {
-    DisplayStatus(DescribeBits(parameterId, value));
+void CHARTBuiltInLibrary::DisplayXmtrStatus(int32_t parameterId, int32_t value, std::u16string_view note) {
+    DisplayStatus(DescribeBits(parameterId, value).append(note));
 }
 
 void CHARTBuiltInLibrary::DisplayStatus(const std::u16string& text) {

@@ -60,7 +60,8 @@ class CHARTBuiltInLibrary : public CBuiltInLibraryBase {
     bool IsRefusal(int32_t command, uint8_t responseCode) const;
     std::u16string DescribeResponse(int32_t command, uint8_t responseCode) const;
     void DisplayResponseStatus(int32_t command, uint8_t responseCode);
-    void DisplayXmtrStatus(int32_t parameterId, int32_t value);  // a line for each bit that is set
+    // A line for each bit that is set, and the note behind them.
+    void DisplayXmtrStatus(int32_t parameterId, int32_t value, std::u16string_view note = {});
 
   private:
     template <class Body>

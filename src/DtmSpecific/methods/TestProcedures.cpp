@@ -1,5 +1,6 @@
 #include "DtmSpecific/methods/ActuatorMethod.h"
 #include "DtmSpecific/methods/Procedures.h"
+#include "foundation/LanguageSupport.h"
 
 namespace {
 
@@ -10,16 +11,22 @@ struct OwnWork {
     std::u16string_view progress;
     std::u16string_view stillBusy;
     std::u16string_view success;
+    std::u16string_view malfunction;   // it is free again, and reports one
     std::u16string_view waiting = {};  // it restarts, and doesn't answer until it is back
 };
 
-constexpr OwnWork kSelfTest = {41, u"about_to_perform_limited_selftest", u"performing_selftest",
-                               u"device_stuck_in_self_test", u"self_test_ok"};
+constexpr OwnWork kSelfTest = {41,
+                               u"about_to_perform_limited_selftest",
+                               u"performing_selftest",
+                               u"device_stuck_in_self_test",
+                               u"self_test_ok",
+                               u"self_test_malfunction"};
 constexpr OwnWork kMasterReset = {42,
                                   u"about_to_perform_device_reset",
                                   u"device_reset_in_progress",
                                   u"device_stuck_in_device_reset",
                                   u"device_reset_ok",
+                                  u"device_reset_malfunction",
                                   u"device_restarts"};
 
 constexpr int32_t kMaxPolls = 10;
@@ -28,6 +35,11 @@ bool IsBusy(const StatusBytes& status) {
     constexpr uint8_t kBusy = 32;
     constexpr uint8_t kUpdateInProgress = 8;
     return status[0] == kBusy || status[0] == kUpdateInProgress;
+}
+
+bool ReportsMalfunction(const StatusBytes& status) {
+    constexpr uint8_t kMalfunction = 0x80;
+    return (status[2] & kMalfunction) != 0;
 }
 
 // The last page: it says what to do with the loop.
@@ -59,13 +71,16 @@ void AskHowItWent(CActuatorMethod& method, const OwnWork& work) {
         for (int32_t bit = 1; bit <= 128; bit *= 2)
             if (found[0] & bit)
                 method.GetLibrary().DisplayXmtrStatus(CActuatorMethod::Parameter(u"device_specific_status_0"),
-                                                      bit);
+                                                      bit, GetLanguageText(u"known_to_the_maker"));
     } else {
-        method.Acknowledge(work.success);
+        method.Acknowledge(ReportsMalfunction(status) ? work.malfunction : work.success);
     }
 }
 
 void Perform(CActuatorMethod& method, const OwnWork& work) {
+    // Who reports a malfunction needs it most.
+    method.GetMasks().IgnoreAllDeviceStatus();
+    method.GetMasks().IgnoreAllMoreStatusDeviceStatus();
     method.Acknowledge(u"remove_loop_from_auto");
     method.AddAbort(Procedures::ReturnToNormal);
     method.Acknowledge(work.announcement);
