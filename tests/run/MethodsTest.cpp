@@ -83,6 +83,26 @@ class Methods : public MethodSession {
               {Say(u"current_applied_process_val", {u"90.0", u"%"}), u"1"},
               {Say(u"set_the"), u"3"},
               toAutomaticAt(20)}},
+            {u"applied_rerange",
+             {start,
+              toManual,
+              {Say(u"set_the"), u"2"},
+              {Say(u"apply_new_20ma_input")},
+              {Say(u"current_applied_process_val", {u"90.0", u"%"}), u"1"},
+              {Say(u"set_the"), u"1"},
+              {Say(u"apply_new_4ma_input")},
+              {Say(u"current_applied_process_val", {u"90.0", u"%"}), u"1"},
+              {Say(u"applied_value_too_high")},
+              {Say(u"set_the"), u"3"},
+              {Say(u"range_set") + "\n" + toAutomatic.page}}},
+            {u"zero_trim",
+             {start,
+              toManual,
+              {Say(u"this_will_affect_snsr_cal")},
+              {Say(u"apply_0_input_to_snsr")},
+              {Say(u"applied_value_too_high")},
+              {Say(u"zero_the_input_and_try_again"), u"2"},
+              {Say(u"zero_not_set") + "\n" + toAutomatic.page}}},
             {u"zero_trim",
              {start,
               toManual,
@@ -91,7 +111,7 @@ class Methods : public MethodSession {
               {Say(u"applied_value_too_high")},
               {Say(u"zero_the_input_and_try_again"), u"1"},
               {Say(u"apply_0_input_to_snsr"), u"", Close(87)},
-              toAutomatic}},
+              {Say(u"snsr_zero_succeeded") + "\n" + toAutomatic.page}}},
             {u"device_self_test",
              {start,
               toManual,
@@ -426,7 +446,7 @@ TEST_F(Methods, SendNoLoopBackToAutomaticWhoseCurrentIsFixed) {
         actuator->Execute(40, {0x41, 0x20, 0, 0});  // somebody else does it while the page waits
         return page.Interpret(u"cancel");
     });
-    EXPECT_EQ(heard, Say(u"release_before_auto"));
+    EXPECT_EQ(heard, Say(u"zero_not_set") + "\n" + Say(u"release_before_auto"));
     Run(u"leave_fixed_current_mode", listen);
 }
 

@@ -25,10 +25,10 @@ float ReadPosition(const CActuatorMethod& method) {
     return method.At(u"actuator_position_var").GetValueWrapper()->GetFloat();
 }
 
-// Its answer may get lost.
-uint8_t SendNewValue(CActuatorMethod& method, int32_t command) {
+// The last page tells that the actuator has taken it. What it refuses changes nothing about that.
+uint8_t SendNewValue(CActuatorMethod& method, int32_t command, std::u16string_view taken) {
     const uint8_t response = method.Send(command, [&] { method.SetRemark(u"change_not_confirmed"); });
-    method.SetRemark({});
+    if (response == kDone) method.SetRemark(taken);
     return response;
 }
 
@@ -51,7 +51,7 @@ void SetRangeValue(CActuatorMethod& method, std::u16string_view instruction, std
         if (action == kLeave) return;
         agreed = action == kSet ? std::optional(position) : std::nullopt;
     }
-    const uint8_t response = SendNewValue(method, command);
+    const uint8_t response = SendNewValue(method, command, u"range_set");
     if (response != kDone) method.ShowResponse(command, response);
     method.ReadSilently(15);
 }
@@ -103,11 +103,12 @@ void Procedures::zero_trim(CActuatorMethod& method) {
     method.GetMasks().IgnoreAllResponseCodes();
     method.Acknowledge(u"remove_loop_from_auto");
     method.AddAbort(ReturnToNormal);
+    method.SetRemark(u"zero_not_set");
     method.Acknowledge(u"this_will_affect_snsr_cal");
     do {
         method.Acknowledge(u"apply_0_input_to_snsr");
         method.Wait(3, u"snsr_input_stabilizing");
-        const uint8_t response = SendNewValue(method, 43);
+        const uint8_t response = SendNewValue(method, 43, u"snsr_zero_succeeded");
         if (response == kDone) {
             method.Wait(3, u"snsr_zero_succeeded");
             method.Abort();
