@@ -49,9 +49,10 @@ void CMethodProxy::GiveWindowBack() {
 }
 
 void CMethodProxy::ShowPage(const std::u16string& methodPage) {
+    const IXMLDOMDocument2Ptr page = LoadXmlDocument(methodPage);
+    if (IsOnShow(page)) return controller_.SetViewControlData(kViewId, methodPage);
     controller_.CommitInput();
     controller_.RemoveView(kViewId);
-    const IXMLDOMDocument2Ptr page = LoadXmlDocument(methodPage);
     if (page)
         LogErrors({}, u"CMethodProxy::ShowMethodDialog", [&] {
             CXMLUtilities::SetNodeValue(page, u"//@viewId", CConversions::to_string(kViewId));
@@ -65,7 +66,17 @@ void CMethodProxy::ShowPage(const std::u16string& methodPage) {
     controller_.SetViewControlData(kViewId, page->xml());
     controller_.ActivateView(kViewId);
     controller_.RefreshViewState();  // without what was entered in the page before
-    SetFocus(view->GetWindow());
+    // One that only waits has nothing but Cancel, which nobody shall press who presses Enter once too often.
+    if (page->selectSingleNode(u"//FdtButtonControl[@tag='ok']")) SetFocus(view->GetWindow());
+}
+
+// A countdown comes anew every second. Whoever has gone to its button stays there.
+bool CMethodProxy::IsOnShow(const IXMLDOMDocument2Ptr& page) const {
+    const auto getNumber = [](const IXMLDOMDocument2Ptr& one) {
+        return one ? SelectNodeValue(one, u"//Response/@page") : u"";
+    };
+    const std::u16string number = getNumber(page);
+    return !number.empty() && number == getNumber(page_);
 }
 
 void CMethodProxy::SetAnswered(bool isAnswered) {

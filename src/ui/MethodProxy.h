@@ -38,6 +38,7 @@ class CMethodProxy {
     void TakeWindow(Running running);
     void GiveWindowBack();
     void ShowPage(const std::u16string& methodPage);
+    bool IsOnShow(const IXMLDOMDocument2Ptr& page) const;
     void SetAnswered(bool isAnswered);
     void SetValue(const CValueEvent& event);
     void Answer(std::u16string_view clicked);

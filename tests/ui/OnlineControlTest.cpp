@@ -635,6 +635,37 @@ TEST_F(OnlineControl, TakesNoAnswerToAProcedureForAChange) {
     press(u"Cancel");
 }
 
+TEST_F(OnlineControl, GoesOnWithAProcedureThatWaitsWhenEnterIsPressedOnceTooOften) {
+    const auto read = [this](std::u16string_view start) {
+        return GetWindowText(
+            Find([=](const window::Window& one) { return one.GetText().starts_with(start); }));
+    };
+    const auto pressEnter = [&] {
+        user.Press(VK_RETURN);
+        Settle();
+    };
+    bench.actuator->TurnTo(0);
+    ChoosePage(u"Procedures");
+    user.Click(FindText(u"Zero trim"));
+    Settle();
+    for (int pages = 0; pages < 4; ++pages)
+        pressEnter();
+    ASSERT_NE(read(u"The position settles"), u"");
+    pressEnter();
+    constexpr char16_t kIsSet[] = u"The actuator has taken this position as its zero.";
+    EXPECT_TRUE(WaitUntil([&] { return !read(kIsSet).empty(); }));
+
+    user.Press(VK_TAB);  // to end it, though the page changes every second
+    user.Run();
+    const std::u16string before = read(kIsSet);
+    EXPECT_TRUE(WaitUntil([&] { return read(kIsSet) != before; }));
+    EXPECT_EQ(GetFocus(), FindText(u"Cancel"));
+    pressEnter();
+    EXPECT_NE(FindText(u"OK"), HWND::None);
+    pressEnter();
+    EXPECT_FALSE(IsProcedureShown());
+}
+
 TEST_F(OnlineControl, SaysThatAProcedureWaitsForATransfer) {
     ChoosePage(u"Procedures");
     bench.actuator->Misbehave({.times = 20, .delay = 50});
