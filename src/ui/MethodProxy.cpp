@@ -67,7 +67,7 @@ void CMethodProxy::ShowPage(const std::u16string& methodPage) {
     controller_.ActivateView(kViewId);
     controller_.RefreshViewState();  // without what was entered in the page before
     // One that only waits has nothing but Cancel, which nobody shall press who presses Enter once too often.
-    if (page->selectSingleNode(u"//FdtButtonControl[@tag='ok']")) SetFocus(view->GetWindow());
+    if (page->selectSingleNode(u"//FdtButtonControl[@tag='ok']")) EnterWindow(view->GetWindow());
 }
 
 // A countdown comes anew every second. Whoever has gone to its button stays there.
@@ -77,6 +77,15 @@ bool CMethodProxy::IsOnShow(const IXMLDOMDocument2Ptr& page) const {
     };
     const std::u16string number = getNumber(page);
     return !number.empty() && number == getNumber(page_);
+}
+
+// From a field or list to OK, which the next Enter presses. OK can't be pressed while an entry isn't valid.
+void CMethodProxy::GoOnByEnter(const MSG& message) const {
+    if (message.message != WM_KEYUP || message.wParam != VK_RETURN) return;
+    IApplicationView* const view = controller_.GetView(kViewId);
+    if (!view || !IsChild(view->GetWindow(), message.window) || view->HasInvalidControls()) return;
+    const std::u16string tag = view->GetFocusedTag();
+    if (tag != u"ok" && tag != u"cancel") view->FocusTag(u"ok");
 }
 
 void CMethodProxy::SetAnswered(bool isAnswered) {

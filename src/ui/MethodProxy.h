@@ -39,6 +39,7 @@ class CMethodProxy {
     void GiveWindowBack();
     void ShowPage(const std::u16string& methodPage);
     bool IsOnShow(const IXMLDOMDocument2Ptr& page) const;
+    void GoOnByEnter(const MSG& message) const;
     void SetAnswered(bool isAnswered);
     void SetValue(const CValueEvent& event);
     void Answer(std::u16string_view clicked);
@@ -50,4 +51,5 @@ class CMethodProxy {
     bool isAnswered_ = false;
     int32_t previousViewId_ = -1;
     bool isOutdated_ = false;
+    const MessageHook enterHook_{[this](const MSG& message) { GoOnByEnter(message); }};
 };

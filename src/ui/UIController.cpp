@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "foundation/Guards.h"
-#include "platform/window/Edit.h"
 #include "platform/window/Panes.h"
 #include "ui/EditModel.h"
 #include "ui/LayoutDescriptionParser.h"
@@ -107,9 +106,7 @@ void CUIController::MoveFocus(MSG& message) {
         const size_t index =
             isInNone ? (backwards ? 0 : count - 1) : static_cast<size_t>(group - groups.begin());
         const HWND next = groups[(index + (backwards ? count - 1 : 1)) % count];
-        const HWND stop = GetNextDlgTabItem(next, HWND::None, backwards);
-        SetFocus(stop);
-        As<window::Edit>(stop)->SetSelection({0, window::Edit::kNoLimit});
+        EnterWindow(GetNextDlgTabItem(next, HWND::None, backwards));
     } else if (!IsDialogMessage(*group, message)) {
         return;
     }

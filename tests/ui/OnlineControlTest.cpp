@@ -635,6 +635,34 @@ TEST_F(OnlineControl, TakesNoAnswerToAProcedureForAChange) {
     press(u"Cancel");
 }
 
+TEST_F(OnlineControl, AnswersAProcedureWithEnter) {
+    ChoosePage(u"Procedures");
+    user.Click(FindText(u"Find actuator"));
+    Settle();
+    const auto pressEnter = [&] {
+        user.Press(VK_RETURN);
+        Settle();
+    };
+    const auto enter = [&] {  // what is typed or chosen
+        EXPECT_NE(GetFocus(), FindText(u"OK"));
+        pressEnter();
+        EXPECT_EQ(GetFocus(), FindText(u"OK"));
+        pressEnter();
+    };
+    pressEnter();
+    enter();  // to choose how often
+    EXPECT_EQ(GetWindowText(GetFocus()), u"5");
+    user.Type(u"3x");
+    pressEnter();
+    EXPECT_EQ(GetWindowText(GetFocus()), u"3x") << "which is no number";
+    user.Press(VK_BACK);
+    enter();
+    enter();
+    EXPECT_EQ(GetWindowText(GetFocus()), u"3");
+    user.Click(FindText(u"Cancel"));
+    Settle();
+}
+
 TEST_F(OnlineControl, GoesOnWithAProcedureThatWaitsWhenEnterIsPressedOnceTooOften) {
     const auto read = [this](std::u16string_view start) {
         return GetWindowText(

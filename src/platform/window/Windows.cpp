@@ -164,11 +164,14 @@ HWND GetNextDlgTabItem(HWND window, HWND from, bool backwards) {
     return tab.stops[(tab.before + (isStop ? 1 : 0)) % count];
 }
 
+void EnterWindow(HWND window) {
+    SetFocus(window);
+    As<Edit>(GetFocus())->SetSelection({0, Edit::kNoLimit});  // it may have passed it on
+}
+
 bool IsDialogMessage(HWND window, const MSG& message) {
     if (message.message != WM_KEYDOWN || message.wParam != VK_TAB || IsKeyPressed(VK_CONTROL)) return false;
-    const HWND next = GetNextDlgTabItem(window, GetFocus(), IsKeyPressed(VK_SHIFT));
-    SetFocus(next);
-    As<Edit>(next)->SetSelection({0, Edit::kNoLimit});
+    EnterWindow(GetNextDlgTabItem(window, GetFocus(), IsKeyPressed(VK_SHIFT)));
     return true;
 }
 

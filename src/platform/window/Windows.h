@@ -61,6 +61,7 @@ uint32_t GetWindowContextHelpId(HWND window);
 // focus on, its wish holds.
 void SetFocus(HWND window);
 HWND GetFocus();
+void EnterWindow(HWND window);  // the focus, as by Tab: the text of a field is selected
 HWND GetNextDlgTabItem(HWND window, HWND from, bool backwards);  // the window itself when there is none in it
 bool IsDialogMessage(HWND window, const MSG& message);           // true: it was Tab, and has been handled
 
