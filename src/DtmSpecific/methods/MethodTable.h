@@ -8,8 +8,8 @@
 //      data/NLS/Language.xml.
 //   4. Commands that carry data need a row in commands/HartCommands.h, which also lists what the actuator may
 //      answer. Teach the simulated actuator the same (src/frame/SimulatedActuator.cpp).
-//   5. Let people start it: src/run/Procedures.h is the list of `./run --method`, and data/help
-//      tells what to have at hand.
+//   5. Let people start it: StartedOnline in menus/ActuatorMenus.h has the buttons of the page "Procedures",
+//      src/run/Procedures.h the list of `./run --method`, and data/help tells what to have at hand.
 //   6. Hold its conversation in tests/run/MethodsTest.cpp, which then also cancels it at every moment.
 #pragma once
 
