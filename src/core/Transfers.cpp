@@ -69,7 +69,7 @@ bool CTransfers::RequestDownload(std::u16string_view invokeId) {
 
 // From the beginning on the end of the request opens the data set again, whatever is raised here.
 bool CTransfers::Request(const Direction& direction, std::u16string_view invokeId) {
-    const std::shared_ptr<Transfer> transfer(new Transfer{direction, std::u16string(invokeId)});
+    const auto transfer = std::make_shared<Transfer>(direction, std::u16string(invokeId));
     auto request =
         std::make_unique<CommandRequest>([this, transfer] { Perform(*transfer); },
                                          [this, transfer](bool wasTaken) { End(transfer, wasTaken); },
