@@ -4,7 +4,6 @@
 
 #include "foundation/Conversions.h"
 #include "foundation/Guards.h"
-#include "foundation/XMLUtilities.h"
 #include "ui/XmlHelpers.h"
 
 namespace onlineui {
@@ -19,52 +18,13 @@ constexpr uint32_t kForgetHealth = 12;
 constexpr uint32_t kForgetLiveValues = 13;
 constexpr uint32_t kNewsCount = 3;  // cycles
 constexpr uint32_t WM_UI_UPLOAD_FAILED = 0x9021;
-
-// Parameters
-constexpr std::u16string_view kStatusByte = u"0";
-constexpr std::u16string_view kFaultSignaling = u"49";
-
-constexpr uint32_t kMoreStatus = 0x10;
-
-// What the status byte says; the first row that fits counts.
-constexpr struct {
-    uint32_t bits;
-    DeviceHealth status;
-} kStatusRows[] = {
-    {0x80, DeviceHealth::Failure},           // malfunction
-    {0x08, DeviceHealth::FunctionalCheck},   // loop current fixed
-    {0x07, DeviceHealth::OffSpecification},  // loop current saturated, a variable out of limits
-    {kMoreStatus, DeviceHealth::MaintenanceRequired},
-};
 constexpr int32_t kAlarmPages[] = {1005005, 1005012};  // the tree has one of them
-
-std::set<uint32_t> FindParameters(const IXMLDOMDocument2Ptr& viewData, std::u16string_view query) {
-    std::set<uint32_t> ids;
-    const IXMLDOMNodeListPtr found = viewData->selectNodes(query);
-    for (int32_t i = 0; i < found->length(); ++i)
-        ids.insert(StringToULong(found->item(i)->text()));
-    return ids;
-}
-
-// A setting, also while it has no limit and can't be edited.
-bool IsBreakoutTorque(const IXMLDOMNodePtr& value) {
-    return SelectNodeValue(value, u"./@openBreakoutSetting") == u"1";
-}
-
-// The live values: nobody reads them again and again, and what the DTM still tells of them gets old.
-void MarkAsOld(const IXMLDOMDocument2Ptr& values) {
-    const IXMLDOMNodeListPtr live = values->selectNodes(u"//*[@refreshing='1']");
-    for (int32_t i = 0; i < live->length(); ++i) {
-        const IXMLDOMNodePtr value = live->item(i);
-        CXMLUtilities::SetAttributeValue(value, {}, u"refreshing", u"0");
-        if (!IsBreakoutTorque(value)) CXMLUtilities::SetAttributeValue(value, {}, u"awaited", u"1");
-    }
-}
 
 }  // namespace
 
 CEditModel::CEditModel(CUIController& controller, CDtmServices& dtm)
     : CEditModelBase(controller, dtm, kFewestStaleViews),
+      health_(dtm),
       checks_(controller, dtm, [this](bool isOutdated) { ResumeAfterChecks(isOutdated); }) {
     methods_.onEnded = [this](bool isOutdated) {
         if (isOutdated) ReloadUserInterface();
@@ -129,11 +89,11 @@ void CEditModel::ResumeAfterChecks(bool isOutdated) {
 void CEditModel::OnStateChanged(std::u16string_view state) {
     const bool wasOnline = std::exchange(isOnline_, state == u"Online");
     if (isOnline_ != wasOnline) {
-        arrived_.clear();
-        lonelyFaults_ = 0;
+        values_.AwaitAll();
+        health_.OnConnectionChanged();
         controller_.GetStatusArea().SetHealth(DeviceHealth::Unknown);  // until this connection's first reply
     }
-    requested_.clear();
+    values_.AskAnew();
     if (std::exchange(isStarting_, false) || state == u"CommunicationSet")
         dtm_.Manage(EditCode::UploadConsistently);
 }
@@ -157,8 +117,7 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
     // The DTM waits for this call to return, so no box may open in it.
     if (kind == ControlNotification::ConsistencyEnded && data == u"error")
         PostMessage(timers_, WM_UI_UPLOAD_FAILED, 0, 0);
-    if (kind == ControlNotification::ReceivedFromDevice && (data == kStatusByte || data == kFaultSignaling))
-        ShowHealth(data == kFaultSignaling);
+    if (kind == ControlNotification::ReceivedFromDevice && CHealth::IsToldBy(data)) ShowHealth(data);
     if (checks_.OnNotification(kind, data) || methods_.OnNotification(kind, data)) return;
     CStatusArea& status = controller_.GetStatusArea();
     switch (kind) {
@@ -177,7 +136,7 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
         case ControlNotification::PageValuesChanged:
         case ControlNotification::DownloadEnded:
         case ControlNotification::UploadEnded:
-            requested_.clear();
+            values_.AskAnew();
             RefreshActiveView(true);
             return RefreshMarks();
         case ControlNotification::WritingStarted:
@@ -191,7 +150,7 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
             status.ShowProgress(false);
             status.SetText({});
             SetApplying(false);
-            requested_.clear();  // a failed write takes along what goes with it
+            values_.AskAnew();  // a failed write takes along what goes with it
             RefreshActiveView(true);
             RefreshMarks();
             // What wasn't written is still marked, for the user to see.
@@ -205,31 +164,11 @@ void CEditModel::InternalUpdateUI(ControlNotification kind, const std::u16string
 // ---- the actuator's health
 
 // It counts for some cycles only: nobody asks the actuator while the page of a procedure waits.
-void CEditModel::ShowHealth(bool isFaultNew) {
+void CEditModel::ShowHealth(std::u16string_view newValueId) {
     SetTimer(timers_, kForgetHealth, kNewsCount * cyclicInterval_);
-    DeviceHealth status = DeviceHealth::Unknown;
-    if (isOnline_) LogErrors({}, u"CEditModel::ShowHealth", [&] { status = ReadHealth(isFaultNew); });
-    controller_.GetStatusArea().SetHealth(status);
-}
-
-// Every reply has the status byte, few have the fault. One that both told of has gone when the byte says so,
-// which may be newer than the fault that is heard of. So a fault counts alone only when it comes again.
-DeviceHealth CEditModel::ReadHealth(bool isFaultNew) {
-    const auto read = [&](std::u16string_view parameterId) -> std::optional<uint32_t> {
-        const IXMLDOMDocument2Ptr value =
-            LoadXmlDocument(dtm_.Describe(CConversions::to_long(parameterId, 10)));
-        if (!value || SelectNodeValue(value, u"/ControlData/@available") != u"1") return std::nullopt;
-        return StringToULong(SelectNodeValue(value, u"/ControlData/@value"));
-    };
-    const std::optional<uint32_t> bits = read(kStatusByte);
-    if (!bits) return DeviceHealth::Unknown;
-    if (isFaultNew) {
-        const bool isLonely = !(*bits & kMoreStatus) && read(kFaultSignaling) == 1u;
-        lonelyFaults_ = isLonely ? lonelyFaults_ + 1 : 0;
-    }
-    const auto fitting = std::ranges::find_if(kStatusRows, [&](const auto& row) { return *bits & row.bits; });
-    if (fitting != std::end(kStatusRows)) return fitting->status;
-    return lonelyFaults_ > 1 ? DeviceHealth::MaintenanceRequired : DeviceHealth::Ok;
+    DeviceHealth health = DeviceHealth::Unknown;
+    if (isOnline_) LogErrors({}, u"CEditModel::ShowHealth", [&] { health = health_.Read(newValueId); });
+    controller_.GetStatusArea().SetHealth(health);
 }
 
 bool CEditModel::OnStatusAreaEvent(CStatusAreaEvent&) {
@@ -246,38 +185,40 @@ void CEditModel::RefreshActiveView(bool reads) {
     const std::u16string controls = view->BuildControlList();
     const IXMLDOMDocument2Ptr viewData = LoadXmlDocument(dtm_.GetViewData(controls));
     if (!viewData) return;
-    FindLiveValues(viewData);
+    values_.FindLive(viewData);
     Show(view->GetViewId(), viewData);
     if (reads && !methods_.IsMethodRunning() && dtm_.Manage(EditCode::PreEditActions, controls))
         methods_.BeginEditAction();
-    RequestMissingValues(viewData);
+    if (isOnline_)
+        for (const uint32_t id : values_.TakeMissing(viewData))
+            dtm_.RequestRead(id);
     if (!reads) return;
-    RequestValues(FindParameters(viewData, u"//*/@parameterID"));
+    RequestValues(CPageValues::FindAll(viewData));
     SetTimer(timers_, kCyclicRefresh, cyclicInterval_);
 }
 
 void CEditModel::Show(int32_t viewId, const IXMLDOMDocument2Ptr& values) {
     if (!values) return;
-    if (!isOnline_ || !checks_.IsActuatorKnown()) MarkAsOld(values);
+    if (!isOnline_ || !checks_.IsActuatorKnown()) CPageValues::MarkAsOld(values);
     controller_.SetViewControlData(viewId, values->xml());
 }
 
 void CEditModel::ShowValue(uint32_t id) {
     const IXMLDOMDocument2Ptr value = LoadXmlDocument(dtm_.Describe(static_cast<int32_t>(id)));
     const bool isLost = value && SelectNodeValue(value, u"/ControlData/@available") == u"0";
-    if (isLost) requested_.insert(id);  // its answer didn't come: the next cycle asks again
+    if (isLost) values_.OnLost(id);  // the next cycle asks again
     Show(controller_.GetActiveViewId(), value);
 }
 
 // As after a while without news: a question may stay open for long, and a transfer comes first.
 void CEditModel::ForgetLiveValues() {
     KillTimer(timers_, kForgetLiveValues);
-    arrived_.clear();
+    values_.AwaitAll();
     const IApplicationView* const view = controller_.GetActiveView();
     if (!view || !dtm_.HasParameterAccess() || methods_.IsMethodRunning()) return;
     const IXMLDOMDocument2Ptr viewData = LoadXmlDocument(dtm_.GetViewData(view->BuildControlList()));
     if (!viewData) return;
-    MarkAsOld(viewData);
+    CPageValues::MarkAsOld(viewData);
     controller_.SetViewControlData(view->GetViewId(), viewData->xml());
 }
 
@@ -286,32 +227,9 @@ void CEditModel::OnConnectionLost() {
     ForgetLiveValues();
 }
 
-// Marks those that haven't come since the page was opened. What nobody reads is computed from the others, so
-// it waits for all of them.
-void CEditModel::FindLiveValues(const IXMLDOMDocument2Ptr& viewData) {
-    refreshing_.clear();
-    std::vector<IXMLDOMNodePtr> awaited, computed;
-    const IXMLDOMNodeListPtr live = viewData->selectNodes(u"//*[@refreshing='1']");
-    for (int32_t i = 0; i < live->length(); ++i) {
-        const IXMLDOMNodePtr value = live->item(i);
-        if (SelectNodeValue(value, u"./@handling") == u"ParameterHandlingNone") {
-            computed.push_back(value);
-            continue;
-        }
-        refreshing_.push_back(StringToULong(SelectNodeValue(value, u"./@parameterID")));
-        if (!arrived_.contains(refreshing_.back()) && !IsBreakoutTorque(value)) awaited.push_back(value);
-    }
-    if (!awaited.empty()) awaited.insert(awaited.end(), computed.begin(), computed.end());
-    for (const IXMLDOMNodePtr& value : awaited)
-        CXMLUtilities::SetAttributeValue(value, {}, u"awaited", u"1");
-}
-
 void CEditModel::OnValueReceived(uint32_t id) {
-    const auto hasArrived = [&](uint32_t live) { return arrived_.contains(live); };
-    const bool isLive = std::ranges::count(refreshing_, id) > 0;
-    const bool isAwaited = arrived_.insert(id).second && isLive;
-    if (isLive) SetTimer(timers_, kForgetLiveValues, kNewsCount * cyclicInterval_);
-    if (isAwaited && std::ranges::all_of(refreshing_, hasArrived)) RefreshActiveView();
+    if (values_.IsLive(id)) SetTimer(timers_, kForgetLiveValues, kNewsCount * cyclicInterval_);
+    if (values_.OnReceived(id)) RefreshActiveView();
 }
 
 void CEditModel::RequestValues(const std::set<uint32_t>& ids) {
@@ -320,18 +238,9 @@ void CEditModel::RequestValues(const std::set<uint32_t>& ids) {
         dtm_.RequestRead(id);
 }
 
-// Each is asked for once, until the next cycle.
-void CEditModel::RequestMissingValues(const IXMLDOMDocument2Ptr& viewData) {
-    if (!isOnline_) return;
-    std::set<uint32_t> ids = FindParameters(viewData, u"//*[@available='0']/@parameterID");
-    for (const uint32_t id : ids)
-        if (!requested_.contains(id)) dtm_.RequestRead(id);
-    requested_ = std::move(ids);
-}
-
 void CEditModel::CancelReads() {
     if (dtm_.HasParameterAccess()) dtm_.CancelReads();
-    requested_.clear();
+    values_.AskAnew();
 }
 
 void CEditModel::OnValueSet(const CValueEvent& event) {
@@ -352,9 +261,9 @@ void CEditModel::OnTimer(uint32_t id) {
     }
     if (id == kForgetLiveValues) ForgetLiveValues();
     if (id != kCyclicRefresh || !isOnline_ || isApplying_ || !checks_.IsIdle()) return;  // nobody would read
-    if (!std::exchange(requested_, {}).empty()) RefreshActiveView();
-    RequestValues({refreshing_.begin(), refreshing_.end()});
-    RequestValues({StringToULong(kStatusByte)});  // comes along with most live values
+    if (values_.AskAnew()) RefreshActiveView();
+    RequestValues(values_.GetLive());
+    RequestValues({StringToULong(CHealth::kStatusByte)});  // comes along with most live values
 }
 
 void CEditModel::OnMessage(uint32_t message, WPARAM wParam) {
@@ -376,7 +285,7 @@ bool CEditModel::Timers::ProcessWindowMessage(uint32_t message, WPARAM wParam, L
 bool CEditModel::OnViewActivated(CViewActivatedEvent& event) {
     KillTimer(timers_, kCyclicRefresh);
     CancelReads();
-    arrived_.clear();
+    values_.AwaitAll();
     controller_.RefreshAllViews();
     return CEditModelBase::OnViewActivated(event);
 }

@@ -2,9 +2,10 @@
 #pragma once
 
 #include <set>
-#include <vector>
 
 #include "onlineui/ConsistencyUploaderProxy.h"
+#include "onlineui/Health.h"
+#include "onlineui/PageValues.h"
 #include "ui/EditModel.h"
 
 namespace onlineui {
@@ -51,28 +52,23 @@ class CEditModel final : public CEditModelBase {
     void OnStateChanged(std::u16string_view state);
     void OnDtmStateDocument(const std::u16string& data);
     void ForgetLiveValues();
-    void ShowHealth(bool isFaultNew);
-    DeviceHealth ReadHealth(bool isFaultNew);
+    void ShowHealth(std::u16string_view newValueId);
     void OnMessage(uint32_t message, WPARAM wParam);
     void OnTimer(uint32_t id);
     void CancelReads();
-    void RequestMissingValues(const IXMLDOMDocument2Ptr& viewData);
     void Show(int32_t viewId, const IXMLDOMDocument2Ptr& values);
     void ShowValue(uint32_t id);
-    void FindLiveValues(const IXMLDOMDocument2Ptr& viewData);
     void RequestValues(const std::set<uint32_t>& ids);
     void OnValueReceived(uint32_t id);
 
     Timers timers_{*this};
+    CHealth health_;
+    CPageValues values_;
     CConsistencyUploaderProxy checks_;
     bool isOnline_ = false;
     bool isStarting_ = true;          // no state of the DTM has been seen yet
     bool closesWhenWritten_ = false;  // OK was clicked
     uint32_t cyclicInterval_ = 5000;
-    std::vector<uint32_t> refreshing_;  // parameters that are read again and again
-    std::set<uint32_t> arrived_;        // those that have come since the page was opened
-    std::set<uint32_t> requested_;      // those that were asked for because no value has come yet
-    uint32_t lonelyFaults_ = 0;  // how often "Actuator fault" came although the status byte said nothing
 };
 
 }  // namespace onlineui
