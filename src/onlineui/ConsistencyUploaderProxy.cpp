@@ -59,6 +59,7 @@ bool CConsistencyUploaderProxy::OnNotification(ControlNotification kind, const s
             isActuatorKnown_ = true;
             End(data == u"1" ? u"ONLINE_CHECKING_IDENTITY_END" : u"ONLINE_CHECKING_IDENTITY_FAILED");
             return true;
+        case ControlNotification::PageChanged:
         case ControlNotification::ValueChanged:
             isOutdated_ |= !IsIdle();
             return !IsIdle();

@@ -149,6 +149,19 @@ TEST_F(DifficultDtm, MayDescribeMoreThanThisActuatorNeeds) {
     EXPECT_EQ(readAll(), u"56 ");
 }
 
+TEST_F(DifficultDtm, MayChangeThePageWhileItReadsAllValues) {
+    ASSERT_TRUE(OpenWith(ProgIds::OnlineUI));
+    ChoosePage(u"Torque");
+    int32_t reloads = 0;
+    dtm->onCall = [&](const std::string& call) { reloads += call == "GetLayoutDescriptionForView"; };
+    Notify(ControlNotification::ConsistencyStarted);
+    Notify(ControlNotification::PageChanged);
+    Notify(ControlNotification::ValueChanged, u"44");
+    EXPECT_EQ(reloads, 0);
+    Notify(ControlNotification::ConsistencyEnded, u"success");
+    EXPECT_EQ(reloads, 1);
+}
+
 TEST_F(DifficultDtm, LosesNoEntryWhenItRefusesCalls) {
     ASSERT_TRUE(OpenWith(ProgIds::OfflineUI));
     dtm->refused = {"SetEngineeringValue", "GetText"};
