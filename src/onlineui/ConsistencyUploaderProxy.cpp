@@ -15,6 +15,12 @@ void CConsistencyUploaderProxy::Expect() {
     ShowText(u"ONLINE_CONSISTENCY_LOADING");
 }
 
+void CConsistencyUploaderProxy::ExpectNothing() {
+    if (phase_ != Phase::Expecting) return;
+    controller_.GetStatusArea().SetText({});
+    End({});
+}
+
 void CConsistencyUploaderProxy::Begin(std::u16string_view textKey) {
     phase_ = Phase::Running;
     controller_.GetToolbarArea().EnableButton(Commands::ShowTree, false);

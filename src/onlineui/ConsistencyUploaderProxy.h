@@ -20,6 +20,7 @@ class CConsistencyUploaderProxy {
     bool IsIdle() const { return phase_ == Phase::Idle; }
     bool IsActuatorKnown() const { return isActuatorKnown_; }  // else another one may be there
     void Expect();                                             // the DTM will begin soon
+    void ExpectNothing();                                      // it can't, without communication
     // True: nobody else has to do anything about it.
     bool OnNotification(ControlNotification kind, const std::u16string& data);
 

@@ -20,6 +20,10 @@ constexpr uint32_t kNewsCount = 3;  // cycles
 constexpr uint32_t WM_UI_UPLOAD_FAILED = 0x9021;
 constexpr int32_t kAlarmPages[] = {1005005, 1005012};  // the tree has one of them
 
+bool HasCommunication(std::u16string_view state) {
+    return state == u"CommunicationSet" || state == u"GoingOnline" || state == u"Online";
+}
+
 }  // namespace
 
 CEditModel::CEditModel(CUIController& controller, CDtmServices& dtm)
@@ -46,9 +50,8 @@ void CEditModel::Start() {
     if (!dtm_.HasParameterAccess()) return;
     const IXMLDOMDocument2Ptr info = LoadXmlDocument(dtm_.GetDtmInfo());
     const std::u16string state = info ? SelectNodeValue(info, u"//@state") : u"";
-    const bool isConnected = state == u"CommunicationSet" || state == u"GoingOnline" || state == u"Online";
     // Asked before the DTM hears that it shall begin: an actuator that was refused is checked anew then.
-    const bool areChecksExpected = AreChecksNeeded() && isConnected;
+    const bool areChecksExpected = AreChecksNeeded() && HasCommunication(state);
     OnStateChanged(state);
     controller_.SetLayout(dtm_.GetLayout());
     if (areChecksExpected) {
@@ -103,6 +106,7 @@ void CEditModel::OnDtmStateDocument(const std::u16string& data) {
     if (!info) return;
     if (const std::u16string state = SelectNodeValue(info, u"//@state"); !state.empty()) {
         OnStateChanged(state);
+        if (!HasCommunication(state)) checks_.ExpectNothing();
         controller_.RefreshAllViews();
         RefreshActiveView(true);
         controller_.RefreshViewState();

@@ -840,4 +840,22 @@ TEST_F(OnlineControl, ShowsWhatIsKnownUntilThereIsAConnection) {
     }));
 }
 
+TEST_F(OnlineControl, AwaitsNoActuatorOnceItsLineIsGivenUp) {
+    ChoosePage(u"Torque");
+    bench.channel->GiveUpAfter(1000);
+    bench.actuator->Misbehave({.isSilent = true});
+    PickPage(FindPage(u"Identification"));
+    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Communication with device is in progress"); }));
+    EXPECT_TRUE(site->CloseControls());
+    ASSERT_TRUE(site->OpenControl(kOnlineFunction));
+    EXPECT_TRUE(IsStatusShown(u"Reading the values of the actuator"));
+    EXPECT_TRUE(site->ReleaseCommunication());
+    Settle();
+    EXPECT_FALSE(IsStatusShown(u"Reading the values of the actuator"));
+    EXPECT_TRUE(IsChecked());
+    bench.actuator->Behave();
+    EXPECT_TRUE(site->SetCommunication(bench.channel.Get()));
+    WaitForCheck();
+}
+
 }  // namespace
