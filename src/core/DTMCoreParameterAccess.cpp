@@ -291,7 +291,7 @@ HRESULT CDTMCore::ManageEditSession(int32_t uiKind, int32_t code, BSTR data, VAR
                 return SendNavigationUpdate(kind);
             case EditCode::Close:
                 if (uiKind == kOfflineKind) AskToApplyOfflineChanges();
-                *result = VARIANT_TRUE;
+                *result = isClosing_ ? VARIANT_FALSE : VARIANT_TRUE;
                 return;
             default:
                 break;

@@ -136,10 +136,10 @@ bool CEditModel::CanClose() {
     const IApplicationView* const view = controller_.GetActiveView();
     if (view && view->HasInvalidControls()) return MayLeave(*view);
     if (!hasOwnChanges_) return true;
-    const MessageResult answer =
-        IsModified() && !AreChangesGivenUp() ? AskWhetherToApply() : MessageResult::No;
-    if (answer == MessageResult::Cancel) return false;
-    if (answer == MessageResult::Yes) return ApplyChanges();
+    const MessageResult answer = IsModified() && !AreChangesGivenUp()
+                                     ? AskAboutChanges(false, true, DefaultButton::No)
+                                     : MessageResult::No;
+    if (answer != MessageResult::No) return Settle(answer);
     // Also what was given up for a transfer: nobody would count it as his when it came back.
     LogErrors({}, u"CEditModel::CanClose", [&] { DiscardChanges(); });
     return true;

@@ -48,8 +48,7 @@ void CEditModel::Start() {
     controller_.GetNavigationArea().ShowStates(CNavigationArea::StateSource::Dtm);
     SetupAreas(EditSource::Device);
     if (!dtm_.HasParameterAccess()) return;
-    const IXMLDOMDocument2Ptr info = LoadXmlDocument(dtm_.GetDtmInfo());
-    const std::u16string state = info ? SelectNodeValue(info, u"//@state") : u"";
+    const std::u16string state = ReadDtmState();
     // Asked before the DTM hears that it shall begin: an actuator that was refused is checked anew then.
     const bool areChecksExpected = AreChecksNeeded() && HasCommunication(state);
     OnStateChanged(state);
@@ -88,6 +87,11 @@ void CEditModel::ResumeAfterChecks(bool isOutdated) {
 }
 
 // ---- the DTM
+
+std::u16string CEditModel::ReadDtmState() const {
+    const IXMLDOMDocument2Ptr info = LoadXmlDocument(dtm_.GetDtmInfo());
+    return info ? SelectNodeValue(info, u"//@state") : u"";
+}
 
 void CEditModel::OnStateChanged(std::u16string_view state) {
     const bool wasOnline = std::exchange(isOnline_, state == u"Online");
@@ -363,9 +367,26 @@ bool CEditModel::HandleAction(const CActionEvent& event) {
 }
 
 bool CEditModel::CanClose() {
-    if (isClosingConfirmed_ || !methods_.IsMethodRunning()) return true;
+    if (isClosingConfirmed_) return true;
+    if (!methods_.IsMethodRunning()) return MayCloseWithEdits();
     dtm_.ShowMessage(MessageType::Information, GetText(u"ONLINEUI_MSGBOX_TITLE"),
                      GetText(u"ONLINEUI_CANNOT_CLOSE_UI"));
+    return false;
+}
+
+// Where nobody can answer, or nobody could follow the answer, the entries wait in the DTM.
+bool CEditModel::MayCloseWithEdits() {
+    if (isApplying_ || IsObserver() || !dtm_.CanAsk()) return true;
+    RefreshMarks();  // the last entry's may still be on its way
+    const IApplicationView* const view = controller_.GetActiveView();
+    const bool isInvalid = view && view->HasInvalidControls();
+    if ((!isInvalid && !HasEdits()) || !dtm_.Manage(EditCode::Close)) return true;
+    const MessageResult answer = AskAboutChanges(isInvalid, HasEdits(), DefaultButton::Cancel);
+    if (answer == MessageResult::NoButton) return true;
+    // The question may have been open for long.
+    if (answer != MessageResult::Yes || ReadDtmState() == u"Online") return Settle(answer);
+    dtm_.ShowMessage(MessageType::Information, GetText(u"ONLINEUI_MSGBOX_TITLE"),
+                     GetText(u"CHANGES_NEED_CONNECTION"));
     return false;
 }
 

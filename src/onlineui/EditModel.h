@@ -46,7 +46,9 @@ class CEditModel final : public CEditModelBase {
 
     void ShowWriting(bool hasBegun);
     void SetApplying(bool isApplying);
-    bool HasEdits();  // that wait, on any page
+    bool HasEdits();           // that wait, on any page
+    bool MayCloseWithEdits();  // asks what is to become of them
+    std::u16string ReadDtmState() const;
     bool AreChecksNeeded();
     void ResumeAfterChecks(bool isOutdated);
     void OnStateChanged(std::u16string_view state);

@@ -202,23 +202,11 @@ bool CEditModelBase::OnViewChanging(CViewChangingEvent& event) {
 }
 
 bool CEditModelBase::MayLeave(const IApplicationView& view) {
-    const std::u16string title = GetText(u"CUSTOM_MSGBOX_TITLE");
     const bool isInvalid = view.HasInvalidControls();
     const bool isModified = view.HasModifiedValidControls() && MayDiscard();
     if (AreChangesGivenUp()) return true;
-    if (isInvalid) {
-        const std::u16string text =
-            GetText(isModified ? u"CUSTOM_VIEW_CHANGE_WITH_INVALID_PARAMETER_MESSAGE"
-                               : u"CUSTOM_VIEW_CHANGE_WITH_INVALID_PARAMETER_MESSAGE_ONLY");
-        if (dtm_.Ask(title, text, MessageButtons::OkCancel, DefaultButton::Cancel, MessageResult::Cancel) !=
-            MessageResult::Ok)
-            return false;
-        if (MayDiscard()) DiscardChanges();
-    } else if (isModified && dtm_.CanAsk() && !isApplying_) {
-        const MessageResult answer = AskWhetherToApply();
-        if (answer == MessageResult::Cancel || (answer == MessageResult::Yes && !ApplyChanges()))
-            return false;
-        if (answer == MessageResult::No) DiscardChanges();
+    if (isInvalid || (isModified && dtm_.CanAsk() && !isApplying_)) {
+        if (!Settle(AskAboutChanges(isInvalid, isModified, DefaultButton::No))) return false;
         EnableOkAndApply(false);
     } else {
         return true;
@@ -227,10 +215,23 @@ bool CEditModelBase::MayLeave(const IApplicationView& view) {
     return true;
 }
 
-MessageResult CEditModelBase::AskWhetherToApply() {
+MessageResult CEditModelBase::AskAboutChanges(bool areInvalid, bool areModified,
+                                              DefaultButton defaultButton) {
+    const std::u16string title = GetText(u"CUSTOM_MSGBOX_TITLE");
+    if (!areInvalid)
+        return dtm_.Ask(title, GetText(u"CUSTOM_VIEW_CHANGE_MESSAGE"), MessageButtons::YesNoCancel,
+                        defaultButton, MessageResult::No);
+    const std::u16string text =
+        GetText(areModified ? u"CUSTOM_VIEW_CHANGE_WITH_INVALID_PARAMETER_MESSAGE"
+                            : u"CUSTOM_VIEW_CHANGE_WITH_INVALID_PARAMETER_MESSAGE_ONLY");
     const MessageResult answer =
-        dtm_.Ask(GetText(u"CUSTOM_MSGBOX_TITLE"), GetText(u"CUSTOM_VIEW_CHANGE_MESSAGE"),
-                 MessageButtons::YesNoCancel, DefaultButton::No, MessageResult::No);
-    const bool isClear = answer == MessageResult::Yes || answer == MessageResult::No;
-    return isClear ? answer : MessageResult::Cancel;
+        dtm_.Ask(title, text, MessageButtons::OkCancel, DefaultButton::Cancel, MessageResult::Cancel);
+    if (answer == MessageResult::Ok) return MessageResult::No;
+    return answer == MessageResult::NoButton ? answer : MessageResult::Cancel;
+}
+
+bool CEditModelBase::Settle(MessageResult answer) {
+    if (answer == MessageResult::Yes) return ApplyChanges();
+    if (answer == MessageResult::No && MayDiscard()) DiscardChanges();
+    return answer == MessageResult::No;
 }

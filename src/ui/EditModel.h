@@ -61,8 +61,11 @@ class CEditModelBase : public IUIEditModel, protected IUIEventCallback {
     void ReloadUserInterface();
     bool SetValue(CValueEvent& event);
     void RequestClose();
-    MessageResult AskWhetherToApply();            // yes, no or cancel
     bool MayLeave(const IApplicationView& view);  // asks about changes that aren't applied
+    // Yes applies them, No discards them. Any other answer leaves everything as it is, and NoButton is none.
+    MessageResult AskAboutChanges(bool areInvalid, bool areModified, DefaultButton defaultButton);
+    bool Settle(MessageResult answer);  // false: there still are changes to ask about
+    bool IsObserver() const { return controller_.GetUserLevel() == u"observer"; }
 
     bool OnTextDataSet(CTextDataSetEvent& event) override { return SetValue(event); }
     bool OnComboBoxSet(CComboBoxSetEvent& event) override { return SetValue(event); }
@@ -88,7 +91,6 @@ class CEditModelBase : public IUIEditModel, protected IUIEventCallback {
     void SetupToolbar();
     void LoadIdentificationData();
     bool HasFocusInTree() const;
-    bool IsObserver() const { return controller_.GetUserLevel() == u"observer"; }
 
     const int32_t fewestStaleViews_;
 };

@@ -15,6 +15,7 @@ class DifficultDtm : public Engineer {
         dtm = MakeObject<MeddlingDtm>(site->GetDtm());
     }
     void TearDown() override {
+        DiscardWhenAsked();
         EXPECT_TRUE(!control || Close());
         Engineer::TearDown();
     }

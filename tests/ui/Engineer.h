@@ -16,10 +16,19 @@ class Engineer : public Person {
         ASSERT_TRUE(site->SetCommunication(bench.channel.Get()));
     }
     void TearDown() override {
+        DiscardWhenAsked();
         EXPECT_TRUE(site->ReleaseCommunication());
         EXPECT_TRUE(site->ReleaseDtm());
     }
 
+    void DiscardWhenAsked() {
+        site->onUserDialog = [](std::u16string_view message) {
+            return std::u16string(message.find(u"OkCancel") == message.npos ? u"buttonNo" : u"buttonOk");
+        };
+    }
+    void AnswerNothing() {  // as a frame without dialogs
+        site->onUserDialog = [](std::u16string_view) { return u"none"; };
+    }
     void Open(int32_t function) {
         ASSERT_TRUE(site->OpenControl(function));
         Settle();

@@ -69,6 +69,19 @@ TEST_F(FrameUser, LooksAroundAndLeavesWithoutAQuestion) {
     EXPECT_EQ(HWND(*frame), HWND::None);
 }
 
+TEST_F(FrameUser, LosesNoChangeByClosingTheWindow) {
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"83");
+    CloseFrame(MessageResult::Cancel);
+    EXPECT_EQ(asked.defaultButton, DefaultButton::Cancel);
+    ASSERT_NE(HWND(*frame), HWND::None);
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is modified!");
+    bench.actuator->Misbehave({.command = 158, .delay = 300});
+    CloseFrame(MessageResult::Yes);
+    ASSERT_EQ(HWND(*frame), HWND::None);
+    EXPECT_EQ(ReadClosingTorque(), 83);
+}
+
 TEST_F(FrameUser, FindsAnActuatorAgainWhoseAddressWasChanged) {
     ChoosePage(u"Identification");
     user.Pick(FindValue(u"Polling address"), 5);

@@ -102,6 +102,7 @@ TEST_F(OnlineControl, AppliesNothingOfAnEntryThatIsntValid) {
     bench.channel->EndConnections();
     Settle();
     EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply"))) << "though nobody may edit";
+    AnswerNothing();
     EXPECT_TRUE(site->CloseControls());
     EXPECT_TRUE(site->Upload());
     Open(kOnlineFunction);
@@ -189,8 +190,8 @@ TEST_F(OnlineControl, ClosesOnceItsBoxHasBeenRead) {
 TEST_F(OnlineControl, OpensWithTheEditsThatWait) {
     ChoosePage(u"Torque");
     Enter(u"Closing torque", u"65");
+    AnswerNothing();
     EXPECT_TRUE(site->CloseControls());
-    EXPECT_FALSE(site->HasEvent("UserDialog"));
     bench.actuator->Misbehave({.command = 160, .responseCode = ResponseCode::NotImplemented});  // missing
     Open(kOnlineFunction);
     WaitForCheck();
@@ -330,6 +331,85 @@ TEST_F(OnlineControl, AsksBeforeAPageWithChangesIsLeft) {
     Settle();
     EXPECT_EQ(ReadClosingTorque(), 67);
     EXPECT_TRUE(answers.empty());
+}
+
+TEST_F(OnlineControl, AsksWhatBecomesOfChangesWhenItIsClosed) {
+    std::u16string answer;
+    std::string told;
+    site->onUserDialog = [&](std::u16string_view message) {
+        told = text::ToUtf8(message);
+        return answer;
+    };
+    const auto isClosedBy = [&](std::u16string_view button) {
+        answer = button;
+        told.clear();
+        return site->CloseControls();
+    };
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"83");
+    EXPECT_FALSE(isClosedBy(u"buttonCancel"));
+    EXPECT_THAT(told, testing::AllOf(testing::HasSubstr("have not been applied"),
+                                     testing::ContainsRegex("messageDefault=.buttonCancel")));
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is modified!");
+    EXPECT_TRUE(site->ReleaseCommunication());
+    EXPECT_FALSE(isClosedBy(u"buttonYes"));
+    EXPECT_THAT(told, testing::HasSubstr("isn't connected"));
+    EXPECT_EQ(Read(u"Closing torque"), u"83");
+    EXPECT_TRUE(site->SetCommunication(bench.channel.Get()));
+    WaitForCheck();
+    EXPECT_TRUE(isClosedBy(u"buttonNo"));
+
+    Open(kOnlineFunction);
+    ChoosePage(u"Torque");
+    EXPECT_EQ(Read(u"Closing torque"), u"55");
+    Enter(u"Closing torque", u"650");
+    EXPECT_FALSE(isClosedBy(u"buttonCancel"));
+    EXPECT_THAT(told, testing::HasSubstr("not valid"));
+    Enter(u"Closing torque", u"83");
+    EXPECT_TRUE(isClosedBy(u"buttonYes"));
+    EXPECT_TRUE(WaitUntil([&] { return ReadClosingTorque() == 83; }));
+
+    // What the actuator has refused waits on another page.
+    Open(kOnlineFunction);
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"84");
+    bench.actuator->Misbehave({.command = 158, .responseCode = ResponseCode::WriteProtected, .delay = 300});
+    ChoosePage(u"Alarms");
+    EXPECT_TRUE(WaitUntil([&] { return IsWindowEnabled(FindText(u"Apply")); }));
+    EXPECT_FALSE(isClosedBy(u"buttonCancel"));
+    EXPECT_THAT(told, testing::HasSubstr("have not been applied"));
+    EXPECT_TRUE(isClosedBy(u"buttonYes"));
+    EXPECT_TRUE(WaitUntil([&] { return told.find("may still have its former settings") != told.npos; }));
+    EXPECT_THAT(told, testing::HasSubstr("Closing torque"));
+}
+
+TEST_F(OnlineControl, AsksNobodyWhoseAnswerCouldntBeFollowed) {
+    site->onUserDialog = [](std::u16string_view message) {
+        ADD_FAILURE() << text::ToUtf8(message);
+        return u"buttonCancel";
+    };
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"65");
+    bench.actuator->Misbehave({.delay = 100});
+    user.Click(FindText(u"Apply"));
+    user.Run();
+    EXPECT_TRUE(site->CloseControls()) << "while it is being written";
+    EXPECT_TRUE(WaitUntil([&] { return ReadClosingTorque() == 65; }));
+    bench.actuator->Behave();
+
+    Open(kOnlineFunction);
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"66");
+    Notify(ControlNotification::DTMInfo, u"<DTMInfo userLevel='observer'/>");
+    EXPECT_TRUE(site->CloseControls());
+
+    Open(kOnlineFunction);
+    EXPECT_TRUE(site->ReleaseCommunication());
+    EXPECT_TRUE(site->Ask(&IDtm::PrepareToRelease));
+    EXPECT_EQ(site->GetControlWindow(), HWND::None);
+    EXPECT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnPreparedToRelease"); }));
+    site->DropDtm();
+    Engineer::SetUp();
 }
 
 TEST_F(OnlineControl, IsUsedWithTheKeyboardAlone) {

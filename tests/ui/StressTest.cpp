@@ -72,9 +72,7 @@ TEST_F(EngineerThreads, MayDoAnythingAtAnyMoment) {
         }
         breathe();
     }
-    site->onUserDialog = [](std::u16string_view message) {
-        return std::u16string(message.find(u"OkCancel") == message.npos ? u"buttonNo" : u"buttonOk");
-    };
+    DiscardWhenAsked();
     user.Run();
     EXPECT_TRUE(DtmSite::WaitUntil([&] { return site->CloseControls(); }, 10'000));
 }
