@@ -53,6 +53,7 @@ bool CConsistencyUploaderProxy::OnNotification(ControlNotification kind, const s
             ShowText(u"ONLINE_CONSISTENCY_INPROGRESS");
             return true;
         case ControlNotification::ConsistencyEnded:
+            if (IsIdle()) return true;  // all values were there already
             End(data == u"success" ? u"ONLINE_CONSISTENCY_SUCCESS"
                 : data == u"error" ? u"ONLINE_CONSISTENCY_FAILURE"
                                    : u"");

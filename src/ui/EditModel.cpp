@@ -202,15 +202,12 @@ bool CEditModelBase::OnViewChanging(CViewChangingEvent& event) {
 }
 
 bool CEditModelBase::MayLeave(const IApplicationView& view) {
+    if (AreChangesGivenUp()) return true;
     const bool isInvalid = view.HasInvalidControls();
     const bool isModified = view.HasModifiedValidControls() && MayDiscard();
-    if (AreChangesGivenUp()) return true;
-    if (isInvalid || (isModified && dtm_.CanAsk() && !isApplying_)) {
-        if (!Settle(AskAboutChanges(isInvalid, isModified, DefaultButton::No))) return false;
-        EnableOkAndApply(false);
-    } else {
-        return true;
-    }
+    if (!isInvalid && (!isModified || !dtm_.CanAsk() || isApplying_)) return true;
+    if (!Settle(AskAboutChanges(isInvalid, isModified, DefaultButton::No))) return false;
+    EnableOkAndApply(false);
     controller_.RemoveOtherViews(-1);  // all marks are outdated; a view is built again when it is chosen
     return true;
 }
