@@ -64,6 +64,12 @@ QMenu* GetOpenMenu() {
 
 }  // namespace
 
+// Qt's helpers would end when they have had no work for a while. So they wait for it, and everybody sees that
+// they rest.
+QtUser::QtUser(const screen::QtScreen& screen) : screen_(screen) {
+    QThreadPool::globalInstance()->setExpiryTimeout(-1);
+}
+
 // A person acts on what is seen, so the program first deals with what was done before.
 template <class Widget>
 Widget* QtUser::Look(HWND window) const {

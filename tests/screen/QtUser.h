@@ -8,7 +8,7 @@
 
 class QtUser final : public User {
   public:
-    explicit QtUser(const screen::QtScreen& screen) : screen_(screen) {}
+    explicit QtUser(const screen::QtScreen& screen);
 
     void Press(uint32_t key, Modifiers modifiers = {}) override;
     void Type(std::u16string_view text) override;
