@@ -6,6 +6,7 @@
 #include "platform/text/Text.h"
 #include "platform/window/Bars.h"
 #include "support/Quiet.h"
+#include "support/SkippingClock.h"
 #include "ui/Person.h"
 
 class Engineer : public Person {
@@ -34,7 +35,15 @@ class Engineer : public Person {
         Settle();
     }
     HWND GetWindow() const override { return site->GetControlWindow(); }
-    virtual bool WaitUntil(const std::function<bool()>& isTrue) { return DtmSite::WaitUntil(isTrue); }
+    // What only a timer brings about comes at once. Who merely pauses goes on by himself: no clock may run
+    // ahead of him.
+    virtual bool WaitUntil(const std::function<bool()>& isTrue) {
+        return DtmSite::WaitUntil([&] {
+            if (isTrue()) return true;
+            if (Quiet::IsCertain()) timers.Skip();
+            return false;
+        });
+    }
     // Until the DTM has nothing more to tell.
     void Settle() override {
         Quiet quiet;
@@ -78,6 +87,7 @@ class Engineer : public Person {
     bool IsProcedureShown() const { return FindText(u"Apply") == HWND::None; }
     int32_t ReadClosingTorque() const { return bench.actuator->Execute(160).data.at(32); }
 
+    const SkippingClock timers;
     Bench bench{Bench::Controls::Real};
     com_ptr<DtmSite> site = bench.MakeSite();
 };

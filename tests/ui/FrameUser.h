@@ -18,7 +18,7 @@ class FrameUser : public Engineer {
     }
     HWND GetWindow() const override { return *frame; }
     bool WaitUntil(const std::function<bool()>& isTrue) override {
-        return DtmSite::WaitUntil([&] { return !frame->Work() || isTrue(); });
+        return Engineer::WaitUntil([&] { return !frame->Work() || isTrue(); });
     }
 
     void OpenFrame() {
