@@ -34,6 +34,16 @@ QStyleOptionViewItem Tinted(const QStyleOption& option) {
     return tinted;
 }
 
+// Boxes and circles get an edge that is darker than their ground. On a dark one nobody would see it.
+QStyleOptionButton Edged(const QStyleOption& option) {
+    QStyleOptionButton edged = static_cast<const QStyleOptionButton&>(option);
+    const QColor ground = option.palette.color(QPalette::Window);
+    const QColor text = option.palette.color(QPalette::WindowText);
+    if (ground.lightness() < text.lightness())
+        edged.palette.setColor(QPalette::Window, Mix(text, ground, 0.6));
+    return edged;
+}
+
 // Qt measures ticks, arrows and margins by the resolution only. They shall fit the font, so the style hears
 // of the resolution at which its usual font would be as large.
 QFontMetrics ScaledMetrics(const QFont& font) {
@@ -69,6 +79,7 @@ QPalette MakePalette(bool isDark) {
     palette.setColor(QPalette::HighlightedText, Qt::white);
     palette.setColor(QPalette::Link, shades.selection);
     palette.setColor(QPalette::Mid, Mix(shades.text, shades.window, 0.2));
+    palette.setColor(QPalette::Light, shades.window);  // below each line, which stays thin so
     for (const QPalette::ColorRole role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
         palette.setColor(QPalette::Disabled, role, shades.faint);
     palette.setColor(QPalette::Disabled, QPalette::Base, shades.window);
@@ -128,6 +139,10 @@ void Style::drawPrimitive(PrimitiveElement element, const QStyleOption* option, 
         const QStyleOption scaled = Scaled(*option);
         return QProxyStyle::drawPrimitive(element, &scaled, painter, widget);
     }
+    if (element == PE_IndicatorCheckBox || element == PE_IndicatorRadioButton) {
+        const QStyleOptionButton edged = Edged(*option);
+        return QProxyStyle::drawPrimitive(element, &edged, painter, widget);
+    }
     const auto* const frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
     if (element == PE_PanelLineEdit && frame && frame->state.testFlag(State_ReadOnly) &&
         frame->palette.color(QPalette::Base) == QApplication::palette().color(QPalette::Base)) {
@@ -140,6 +155,14 @@ void Style::drawPrimitive(PrimitiveElement element, const QStyleOption* option, 
 
 void Style::drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
                         const QWidget* widget) const {
+    if (element == CE_TabBarTabShape) {
+        QProxyStyle::drawControl(element, option, painter, widget);
+        const QRect& tab = option->rect;
+        if (option->state.testFlag(State_Selected))
+            painter->fillRect(tab.left() + 1, tab.top(), tab.width() - 2, ToPixels(2),
+                              option->palette.color(QPalette::Highlight));
+        return;
+    }
     if (element != CE_ItemViewItem) return QProxyStyle::drawControl(element, option, painter, widget);
     const QStyleOptionViewItem tinted = Tinted(*option);
     QProxyStyle::drawControl(element, &tinted, painter, widget);
