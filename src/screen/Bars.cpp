@@ -29,7 +29,7 @@ class ToolbarView final : public ViewOf<Toolbar, QWidget> {
         if (!below || button == widgets_.end()) return;
         const uint32_t id = buttons_[static_cast<size_t>(button - widgets_.begin())].id;
         Append<Toolbar>([=, owner = &widget](Toolbar& toolbar) {
-            QToolTip::showText(at, AsMarkup(toolbar.AskForTip(id)), owner);
+            QToolTip::showText(at, ToTip(toolbar.AskForTip(id)), owner);
         });
     }
 
@@ -94,6 +94,10 @@ class PaneRow final : public QWidget {
     std::vector<std::pair<QRect, StatusPane>> panes;
     std::function<void(size_t pane)> onClick;
 
+    QString GetCutText(const QRect& place, const StatusPane& pane) const {
+        return fontMetrics().elidedText(ToQt(pane.text), Qt::ElideRight, PlaceText(place, pane).width());
+    }
+
   protected:
     void mouseReleaseEvent(QMouseEvent* event) override {
         for (size_t i = 0; i < panes.size(); ++i)
@@ -103,17 +107,26 @@ class PaneRow final : public QWidget {
     void paintEvent(QPaintEvent*) override {
         QPainter painter(this);
         painter.fillRect(0, 0, width(), 1, palette().color(QPalette::Mid));
-        const int margin = ToPixels(4);
         for (const auto& [place, pane] : panes) {
-            QRect inside = place.adjusted(margin, 1, -margin, 0);
-            if (pane.icon) {
-                const int size = ToPixels(pane.icon.size.width);
-                ToQt(pane.icon).paint(&painter, {inside.left(), inside.center().y() - size / 2, size, size});
-                inside.setLeft(inside.left() + size + margin);
-            }
-            painter.drawText(inside, Qt::AlignVCenter | Qt::TextSingleLine,
-                             fontMetrics().elidedText(ToQt(pane.text), Qt::ElideRight, inside.width()));
+            if (!pane.icon && pane.text.empty()) continue;
+            if (place.left() > 0)  // what stands side by side is about different things
+                painter.fillRect(place.left() - 1, ToPixels(4), 1, height() - 2 * ToPixels(4) + 1,
+                                 palette().color(QPalette::Mid));
+            const QRect inside = PlaceText(place, pane);
+            const int size = ToPixels(pane.icon.size.width);
+            const QRect icon(place.left() + ToPixels(kMargin), inside.center().y() - size / 2, size, size);
+            if (pane.icon) ToQt(pane.icon).paint(&painter, icon);
+            painter.drawText(inside, Qt::AlignVCenter | Qt::TextSingleLine, GetCutText(place, pane));
         }
+    }
+
+  private:
+    static constexpr int32_t kMargin = 4;
+
+    static QRect PlaceText(const QRect& place, const StatusPane& pane) {
+        const int margin = ToPixels(kMargin);
+        const int icon = pane.icon ? ToPixels(pane.icon.size.width) + margin : 0;
+        return place.adjusted(margin + icon, 1, -margin, 0);
     }
 };
 
@@ -127,8 +140,10 @@ class StatusBarView final : public ViewOf<StatusBar, PaneRow> {
 
     void ShowTip(QPoint at) override {
         for (const auto& [place, pane] : widget.panes)
-            if (place.contains(widget.mapFromGlobal(at)))
-                QToolTip::showText(at, AsMarkup(pane.tip), &widget, place);
+            if (place.contains(widget.mapFromGlobal(at))) {
+                const bool isCut = pane.tip.empty() && widget.GetCutText(place, pane) != ToQt(pane.text);
+                QToolTip::showText(at, ToTip(isCut ? pane.text : pane.tip), &widget, place);
+            }
     }
 
   protected:

@@ -64,7 +64,7 @@ class StaticView final : public ViewOf<Static, QLabel> {
     // What is cut can at least be read here.
     void ShowTip(QPoint at) override {
         const bool isCut = ToQt(text_) != widget.text() && GetSize(image_) == Size();
-        if (isCut && GetTip().empty()) return QToolTip::showText(at, AsMarkup(text_), &widget);
+        if (isCut && GetTip().empty()) return QToolTip::showText(at, ToTip(text_), &widget);
         View::ShowTip(at);
     }
 

@@ -149,7 +149,7 @@ class TreeWidgetView final : public ViewOf<TreeView, QTreeWidget> {
         const QModelIndex index = widget.indexAt(widget.viewport()->mapFromGlobal(at));
         const QString text = index.data().toString();
         if (widget.fontMetrics().horizontalAdvance(text) > widget.visualRect(index).width())
-            return QToolTip::showText(at, AsMarkup(FromQt(text)), &widget);
+            return QToolTip::showText(at, ToTip(FromQt(text)), &widget);
         View::ShowTip(at);
     }
 

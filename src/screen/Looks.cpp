@@ -155,8 +155,15 @@ QString WithoutMnemonics(std::u16string_view text) {
     return ToQt(text).replace('&', "&&");
 }
 
-QString AsMarkup(std::u16string_view text) {
-    return text.empty() ? QString() : "<qt>" + ToQt(text).toHtmlEscaped().replace('\n', "<br>") + "</qt>";
+// Left to itself, Qt breaks also a short one into several lines.
+QString ToTip(std::u16string_view text) {
+    if (text.empty()) return {};
+    const int most = ToPixels(360);
+    const bool isShort = QFontMetrics(QToolTip::font()).size(0, ToQt(text)).width() <= most;
+    const QString begin = isShort
+                              ? "<div style='white-space: nowrap'>"
+                              : QString("<table cellspacing='0' cellpadding='0' width='%1'><td>").arg(most);
+    return begin + ToQt(text).toHtmlEscaped().replace('\n', "<br>");
 }
 
 namespace {

@@ -31,8 +31,8 @@ inline std::u16string FromQt(const QString& text) {
 }
 // Where Qt takes "&" for a mark of its own.
 QString WithoutMnemonics(std::u16string_view text);
-// Where Qt might take the text for markup.
-QString AsMarkup(std::u16string_view text);
+// As markup, for which Qt might take the text anyway.
+QString ToTip(std::u16string_view text);
 
 void Replay(const Drawing& drawing, QPainter& painter);
 COLORREF GetColor(int32_t index);

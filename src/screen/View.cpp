@@ -80,7 +80,7 @@ void View::Draw() const {
 }
 
 void View::ShowTip(QPoint at) {
-    QToolTip::showText(at, AsMarkup(tip_), widget_.get());
+    QToolTip::showText(at, ToTip(tip_), widget_.get());
 }
 
 void View::ShowCursor(Cursor cursor) {

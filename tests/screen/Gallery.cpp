@@ -172,11 +172,10 @@ void Gallery::AddBars() {
     toolbar.Add({3, GetIcon(43), false, false, false});
     toolbar.Add({4, GetIcon(15), false, false, true, u"Direct mode"});
     StatusBar& status = *As<StatusBar>(statusBar_);
-    status.SetPanes({24, 180, 24, 220, 0});
-    status.SetPane(0, u"", GetIcon(5), u"The actuator is connected.");
-    status.SetPane(1, u"Connected", {}, u"");
+    status.SetPanes({120, 24, 24, 140, 0});
+    status.SetPane(0, u"Connected", GetIcon(5), u"");
     status.SetPane(2, u"", GetIcon(35), u"The actuator is outside its specification.");
-    status.SetPane(3, u"Out of specification", {}, u"");
+    status.SetPane(3, u"A role that is too long for its pane", {}, u"");
     status.SetPane(4, u"Modified", GetIcon(31), u"");
 }
 

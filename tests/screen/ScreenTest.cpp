@@ -216,19 +216,51 @@ TEST(Screen, ShowsNoPageThatHasBeenLeftAgain) {
     EXPECT_FALSE(screen.FindWidget(page)->isVisible());
 }
 
-TEST(Screen, ShowsAnItemThatIsCutAsAWhole) {
+// What the mouse shows that rests there.
+const QWidget* FindTip(QWidget& shown, QPoint at) {
+    QHelpEvent rests(QEvent::ToolTip, at, shown.mapToGlobal(at));
+    QCoreApplication::sendEvent(&shown, &rests);
+    for (const QWidget* const widget : QApplication::topLevelWidgets())
+        if (widget->isVisible() && widget->windowType() == Qt::ToolTip) return widget;
+    return nullptr;
+}
+
+TEST(Screen, ShowsATextThatIsCutAsAWhole) {
     const screen::QtScreen screen;
     CWindowImpl top;
     top.Create({u"", HWND::None, {0, 0, 200, 100}, WS_VISIBLE});
-    const HWND list = CreateWindow({u"SysTreeView32", top, {0, 0, 200, 100}, WS_CHILD | WS_VISIBLE});
+    const HWND list = CreateWindow({u"SysTreeView32", top, {0, 0, 200, 80}, WS_CHILD | WS_VISIBLE});
     const std::u16string text = u"What could not be written to the actuator stands at the end";
     As<window::TreeView>(list)->InsertItem(text, window::HTREEITEM::None);
+    const HWND bar = CreateWindow({u"msctls_statusbar32", top, {0, 80, 200, 20}, WS_CHILD | WS_VISIBLE});
+    As<window::StatusBar>(bar)->SetPanes({50, 0});
+    As<window::StatusBar>(bar)->SetPane(0, u"Short", {}, u"");
+    As<window::StatusBar>(bar)->SetPane(1, text, {}, u"");
     window::Desktop::OfThread().BeforeSleep();
-    QWidget* const shown = dynamic_cast<QTreeWidget&>(*screen.FindWidget(list)).viewport();
-    const QPoint at(50, 10);
-    QHelpEvent rests(QEvent::ToolTip, at, shown->mapToGlobal(at));
-    QCoreApplication::sendEvent(shown, &rests);
+    EXPECT_TRUE(FindTip(*dynamic_cast<QTreeWidget&>(*screen.FindWidget(list)).viewport(), {50, 10}));
     EXPECT_TRUE(QToolTip::text().contains(QString::fromStdU16String(text)));
+    EXPECT_TRUE(FindTip(*screen.FindWidget(bar), {100, 10}));
+    EXPECT_TRUE(QToolTip::text().contains(QString::fromStdU16String(text)));
+}
+
+TEST(Screen, ShowsAShortTipOnOneLine) {
+    const screen::QtScreen screen;
+    CWindowImpl top;
+    top.Create({u"", HWND::None, {0, 0, 200, 100}, WS_VISIBLE});
+    const auto getHeight = [&](std::u16string_view tip) {
+        As<window::Window>(top)->SetTip(tip);
+        window::Desktop::OfThread().BeforeSleep();
+        const QWidget* const shown = FindTip(*screen.FindWidget(top), {10, 10});
+        return shown ? shown->height() : 0;
+    };
+    const int line = getHeight(u"OK");
+    EXPECT_GT(line, 0);
+    EXPECT_EQ(getHeight(u"The loop current is <b>outside</b> its limits"), line);
+    EXPECT_GT(getHeight(u"The first line\nand the second"), line);
+    EXPECT_GT(
+        getHeight(u"What takes more than half of a screen is read more easily when it stands on several "
+                  u"lines, one below the other"),
+        line);
 }
 
 TEST(Screen, SurvivesHandlersThatDoTheirWorst) {
