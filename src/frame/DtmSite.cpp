@@ -217,8 +217,8 @@ std::vector<DtmFunction> DtmSite::GetFunctions() {
         if (FindText(element, u"./Status/@hidden") == u"1") continue;
         const int32_t id = ToNumber(GetAttribute(element, u"functionId"));
         functions.push_back({id, GetAttribute(element, u"label"), FindText(element, u".//@applicationId"),
-                             FindText(element, u"./Status/@enabled") == u"1" &&
-                                 CLSIDFromProgID(GetControlClass(MakeFunctionCall(id)).view())});
+                             FindText(element, u"./Status/@enabled") == u"1",
+                             CLSIDFromProgID(GetControlClass(MakeFunctionCall(id)).view()).has_value()});
     }
     return functions;
 }

@@ -34,9 +34,10 @@ struct DtmEvent {
 
 struct DtmFunction {
     int32_t id = 0;
-    std::u16string label;    // empty: the purpose tells
-    std::u16string purpose;  // an FDT application id, such as "fdtOnlineParameterize"
-    bool isUsable = false;   // now, and its control is there
+    std::u16string label;     // empty: the purpose tells
+    std::u16string purpose;   // an FDT application id, such as "fdtOnlineParameterize"
+    bool isEnabled = false;   // now
+    bool hasControl = false;  // one is registered
 };
 
 class DtmSite final : public ComObject<IFdtContainer, IDtmEvents, IFdtDialog, IFdtActiveX> {

@@ -64,6 +64,15 @@ TEST_F(FrameUser, ReadsTheHelpWhereverTheFocusIs) {
 }
 
 TEST_F(FrameUser, LooksAroundAndLeavesWithoutAQuestion) {
+    std::vector<MenuItem> offered;
+    user.Then([&] {
+        offered = user.GetMenu();
+        user.Choose(0);
+    });
+    Press(u"Actuator ▾");
+    EXPECT_THAT(offered, testing::Contains(testing::Field(&MenuItem::text, u"Online settings")));
+    EXPECT_THAT(offered, testing::Not(testing::Contains(testing::Field(&MenuItem::text, u"About this DTM"))))
+        << "has no control";
     EXPECT_EQ(ReadClosingTorqueOfDataSet(), u"40");
     CloseFrame(MessageResult::Cancel);
     EXPECT_EQ(HWND(*frame), HWND::None);

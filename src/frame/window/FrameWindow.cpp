@@ -255,8 +255,9 @@ void FrameWindow::OpenMenu(HWND button, const std::vector<MenuItem>& items) {
 std::vector<MenuItem> FrameWindow::GetActuatorMenu() {
     std::vector<MenuItem> items;
     for (const DtmFunction& function : site_->GetFunctions())
-        items.push_back({FirstFunction + static_cast<uint32_t>(function.id), GetLabel(function),
-                         function.isUsable || FindDocument(function.id) >= 0});
+        if (function.hasControl)
+            items.push_back({FirstFunction + static_cast<uint32_t>(function.id), GetLabel(function),
+                             function.isEnabled || FindDocument(function.id) >= 0});
     items.push_back({});
     items.push_back({ConnectLine, u"Connect", !isOnline_});
     items.push_back({DisconnectLine, u"Disconnect", hasLine_});
