@@ -1,4 +1,5 @@
 // Whole runs on the screen that people see. They leave pictures of every page in build/<preset>/pictures.
+#include <QtWidgets>
 #include <filesystem>
 
 #include "screen/QtUser.h"
@@ -59,6 +60,24 @@ TEST_P(FrameOnScreen, AppliesASettingInTheActuator) {
     Draw(*frame, "upload");
     Press(u"Quick");
     EXPECT_TRUE(WaitUntil([&] { return IsReported(u"Upload finished"); }));
+}
+
+TEST_P(FrameOnScreen, ShowsWholePartsInWindowsOfAnySize) {
+    ChoosePage(u"Torque");
+    QWidget& window = *screen.FindWidget(*frame);
+    const auto& reports = dynamic_cast<QTreeWidget&>(*screen.FindWidget(FindReports(u"Connected")));
+    for (const QSize size : {QSize(640, 480), QSize(1000, 700), QSize(1600, 1000)}) {
+        window.resize(size);
+        Settle();
+        Draw(*frame, "width" + std::to_string(size.width()));
+        for (const std::u16string_view part : {u"Close", u"Broken", u"Apply"}) {
+            const QWidget& shown = *screen.FindWidget(FindText(part));
+            const QRect place(shown.mapTo(&window, QPoint()), shown.size());
+            EXPECT_TRUE(window.rect().contains(place)) << text::ToUtf8(part);
+        }
+        const int row = reports.visualItemRect(reports.topLevelItem(0)).height();
+        EXPECT_LE(reports.viewport()->height() % row, 2) << "pixels of a line that is cut";
+    }
 }
 
 TEST_P(FrameOnScreen, AsksBeforeAPageOfTheDataSetIsLeft) {

@@ -69,14 +69,15 @@ class FrameUser : public Engineer {
         }));
         Settle();
     }
-    // One of the lines ends so.
-    bool IsReported(std::u16string_view text) {
+    bool IsReported(std::u16string_view text) { return FindReports(text) != HWND::None; }
+    // Their list, of which a line ends so.
+    HWND FindReports(std::u16string_view text) {
         return Find([&](const window::Window& one) {
-                   const auto* const list = dynamic_cast<const window::TreeView*>(&one);
-                   return list && std::ranges::any_of(list->GetRoots(), [&](window::HTREEITEM line) {
-                              return list->GetItem(line)->text.ends_with(text);
-                          });
-               }) != HWND::None;
+            const auto* const list = dynamic_cast<const window::TreeView*>(&one);
+            return list && std::ranges::any_of(list->GetRoots(), [&](window::HTREEITEM line) {
+                       return list->GetItem(line)->text.ends_with(text);
+                   });
+        });
     }
     std::string ReadPrintout() {
         for (const files::FolderEntry& entry : files::ListFolder(folder.Path()))

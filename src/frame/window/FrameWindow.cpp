@@ -17,7 +17,7 @@ using window::TreeView;
 namespace {
 
 constexpr Rect kPlace = {40, 40, 1160, 740};
-constexpr Size kLeast = {820, 400};  // in less, parts are cut off
+constexpr Size kLeast = {580, 400};  // in less, parts are cut off; 640 pixels with the usual font
 constexpr int32_t kBarMargin = 8;
 constexpr int32_t kMenuHeight = 26;
 constexpr size_t kMostStored = 8;  // in the menu
@@ -140,8 +140,8 @@ void FrameWindow::PlaceWindows() {
     MoveWindow(panelLine_, {right, 0, 1, client.height});
     MoveWindow(panel_, {right, 0, ActuatorPanel::kWidth, client.height});
 
-    const int32_t bottom = client.height - StatusArea::kHeight;
-    MoveWindow(status_, {0, bottom, right, StatusArea::kHeight});
+    const int32_t bottom = client.height - StatusArea::GetHeight(client.height);
+    MoveWindow(status_, {0, bottom, right, client.height - bottom});
 
     const int32_t tabs = kMenuHeight + 10;
     MoveWindow(tabs_, {0, tabs, right, TabControl::kRowHeight});

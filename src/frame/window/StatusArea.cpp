@@ -9,15 +9,23 @@
 namespace {
 
 constexpr int32_t kLineHeight = 30;
-constexpr int32_t kStateWidth = 220;  // also in a narrow window
+constexpr int32_t kMargin = 8;
+constexpr int32_t kStateWidth = 220;
+constexpr int32_t kTitleWidth = 170;
+constexpr int32_t kProgressWidth = 200;  // with the button
+constexpr int32_t kFramePerReport = 180;
 constexpr size_t kMostReports = 100;
 constexpr ptrdiff_t kMostAtOnce = 4;  // that one failure leads to
 
 }  // namespace
 
+int32_t StatusArea::GetHeight(int32_t frameHeight) {
+    return kLineHeight + frameHeight / kFramePerReport * window::TreeView::kRowHeight;
+}
+
 void StatusArea::Open(HWND parent, std::function<void()> onCancel) {
     onCancel_ = std::move(onCancel);
-    Create({u"", parent, {0, 0, 0, kHeight}, WS_CHILD | WS_VISIBLE, WS_EX_CONTROLPARENT});
+    Create({u"", parent, {}, WS_CHILD | WS_VISIBLE, WS_EX_CONTROLPARENT});
     const auto add = [&](std::u16string_view windowClass, uint32_t style, std::u16string_view text = {}) {
         return CreateWindow({windowClass, *this, {}, WS_CHILD | style, 0, 0, text});
     };
@@ -30,13 +38,17 @@ void StatusArea::Open(HWND parent, std::function<void()> onCancel) {
 }
 
 void StatusArea::PlaceWindows() {
-    const int32_t width = GetClientRect(*this).width;
+    const auto [width, height] = GetClientRect(*this).GetSize();
     MoveWindow(line_, {0, 0, width, 1});
-    MoveWindow(state_, {8, 2, kStateWidth, kLineHeight - 4});
-    MoveWindow(title_, {kStateWidth + 16, 2, width - kStateWidth - 226, kLineHeight - 4});
-    MoveWindow(progress_, {width - 200, 10, 100, 10});
+    // In a narrow window the state makes room for what is under way.
+    const bool isBusy = GetStyle(title_) & WS_VISIBLE;
+    const int32_t room = width - 2 * kMargin - (isBusy ? kProgressWidth + kMargin : 0);
+    const int32_t state = isBusy ? std::clamp(room - kTitleWidth, 0, kStateWidth) : room;
+    MoveWindow(state_, {kMargin, 2, state, kLineHeight - 4});
+    MoveWindow(title_, {kMargin + state, 2, room - state, kLineHeight - 4});
+    MoveWindow(progress_, {width - kProgressWidth, 10, 100, 10});
     MoveWindow(cancel_, {width - 90, 2, 82, kLineHeight - 4});
-    MoveWindow(reports_, {0, kLineHeight, width, kHeight - kLineHeight});
+    MoveWindow(reports_, {0, kLineHeight, width, height - kLineHeight});
 }
 
 bool StatusArea::ProcessWindowMessage(uint32_t message, WPARAM, LPARAM, LRESULT&) {
@@ -48,13 +60,13 @@ bool StatusArea::ProcessWindowMessage(uint32_t message, WPARAM, LPARAM, LRESULT&
 void StatusArea::ShowProgress(std::u16string_view title, int32_t percent) {
     SetWindowText(title_, title);
     As<window::ProgressBar>(progress_)->SetPosition(percent);
-    for (const HWND part : {title_, progress_})
-        ShowWindow(part, true);
+    SetBusy(true);
 }
 
-void StatusArea::HideProgress() {
+void StatusArea::SetBusy(bool isBusy) {
     for (const HWND part : {title_, progress_})
-        ShowWindow(part, false);
+        ShowWindow(part, isBusy);
+    PlaceWindows();
 }
 
 void StatusArea::Report(std::u16string_view text) {

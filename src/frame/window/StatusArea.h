@@ -10,13 +10,13 @@
 
 class StatusArea final : public CWindowImpl {
   public:
-    static constexpr int32_t kHeight = 104;
+    static int32_t GetHeight(int32_t frameHeight);  // in a higher window more of the reports are shown
 
     void Open(HWND parent, std::function<void()> onCancel);
 
     void ShowState(std::u16string_view text) { SetWindowText(state_, text); }
     void ShowProgress(std::u16string_view title, int32_t percent);
-    void HideProgress();
+    void HideProgress() { SetBusy(false); }
     void AllowCancel(bool isAllowed) { ShowWindow(cancel_, isAllowed); }
     void Report(std::u16string_view text);
 
@@ -24,6 +24,7 @@ class StatusArea final : public CWindowImpl {
     bool ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
 
   private:
+    void SetBusy(bool isBusy);
     void PlaceWindows();
 
     std::function<void()> onCancel_;
