@@ -78,7 +78,7 @@ Bytes Message() {
 
 Bytes TagDescriptorAndDate() {
     Bytes data(21);
-    PutPackedText(data, 0, "V-101   ");
+    PutPackedText(data, 0, "FV-101  ");
     PutPackedText(data, 6, "ISOLATING VALVE ");
     data[18] = 5;  // day, month, year - 1900
     data[19] = 3;

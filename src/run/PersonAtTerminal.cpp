@@ -67,8 +67,9 @@ std::optional<MethodAnswer> PersonAtTerminal::WatchCountdown(const MethodPage& p
 
 std::optional<std::u16string> PersonAtTerminal::ReadAnswer(const MethodPage& page) {
     if (hasLeft_) return std::nullopt;
-    console_.Prompt(text::Format(u"%.0f %% open, meter %.2f mA [%s] > ", actuator_.GetPosition(),
-                                 actuator_.ReadMeter(), GetProposal(page)));
+    console_.Prompt(text::Format(u"%.0f %% open, meter %.2f mA [%s]%s > ", actuator_.GetPosition(),
+                                 actuator_.ReadMeter(), GetProposal(page),
+                                 page.unit.empty() ? page.unit : u" " + page.unit));
     const std::optional<std::u16string> line = answers_.Wait();
     if (!line) {
         hasLeft_ = true;

@@ -213,7 +213,7 @@ TEST_F(ActuatorCommands, BringWhatTheActuatorHas) {
         int32_t id;
         const char16_t* value;
     } cases[] = {
-        {2, u"V-101"},
+        {2, u"FV-101"},
         {24, u"4.0"},
         {25, u"57"},
         {34, u"80"},

@@ -657,7 +657,7 @@ TEST_F(EditThreads, PrintingTakesNoDefaultForWhatTheActuatorHas) {
     bench.channel->React(Reaction::Answer);
     bench.actuator->Behave();
     EXPECT_THAT(text::ToUtf8(site->Print(kOnlineFunction)),
-                AllOf(valueIs("HART tag", "V-101"), valueIs("Full breakout torque", "No"),
+                AllOf(valueIs("HART tag", "FV-101"), valueIs("Full breakout torque", "No"),
                       valueIs("Local password .3 characters.", "[*]{3}")));
     EXPECT_FALSE(site->HasEvent("OnErrorMessage"));
 
@@ -686,7 +686,7 @@ TEST_F(EditThreads, TheDtmIsCalledAsItsActuatorIs) {
     ScriptedControl& online = Open(kOnlineFunction);
     online.Manage(EditCode::Read, u"2");
     ASSERT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnParameterChanged"); }));
-    EXPECT_THAT(dtm.Info(), HasSubstr("tag=\"V-101\""));
+    EXPECT_THAT(dtm.Info(), HasSubstr("tag=\"FV-101\""));
     online.Enter(Setting::Tag, u"FV-7");
     EXPECT_THAT(dtm.Info(), HasSubstr("tag=\"FV-7\""));
     bench.channel->EndConnections();
@@ -695,7 +695,7 @@ TEST_F(EditThreads, TheDtmIsCalledAsItsActuatorIs) {
     online.Manage(EditCode::Read, u"44");
     ASSERT_TRUE(DtmSite::WaitUntil([&] { return Value(online, Setting::PartialStroke) == "33"; }));
     online.Manage(EditCode::Discard);
-    EXPECT_THAT(dtm.Info(), HasSubstr("tag=\"V-101\""));
+    EXPECT_THAT(dtm.Info(), HasSubstr("tag=\"FV-101\""));
 }
 
 // The next upload would take it for the one that the actuator has.
@@ -715,7 +715,7 @@ TEST_F(EditThreads, TheDtmIsNotSavedUnderANameThatNobodyHasApplied) {
         EXPECT_TRUE(site->ReleaseCommunication());
         EXPECT_TRUE(site->ReleaseDtm());
         ASSERT_TRUE(site->StartStored(site->GetDataSet()));
-        EXPECT_THAT(Dtm(site->GetDtm()).Parameters(), HasSubstr("fdt:tag=\"V-101\""));
+        EXPECT_THAT(Dtm(site->GetDtm()).Parameters(), HasSubstr("fdt:tag=\"FV-101\""));
         ASSERT_TRUE(site->SetCommunication(bench.channel.Get()));
     }
 }

@@ -49,7 +49,7 @@ TEST_F(MethodThreads, GoPageByPage) {
     ASSERT_TRUE(online->StartMethod(kLoopTest));
     ASSERT_TRUE(WaitFor(*online, ControlNotification::MethodEnded));
     EXPECT_THAT(choices, IsEmpty());
-    EXPECT_THAT(pages, Contains(HasSubstr("The loop current is 20.000 mA")));
+    EXPECT_THAT(pages, Contains(HasSubstr("holds the loop current at 20.000 mA")));
     EXPECT_THAT(bench.actuator->TakeCommands(), Contains(40));
     EXPECT_EQ(CountEnds(), 1);
 }

@@ -490,10 +490,10 @@ TEST_F(TransferThreads, NameTheDtmOnlyWhenTheySucceed) {
     ASSERT_TRUE(Request(Download, u"d"));
     Cancel(u"d");
     ASSERT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnUploadFinished", u"u"); }));
-    EXPECT_TRUE(isCalled("V-101"));
+    EXPECT_TRUE(isCalled("FV-101"));
     const auto later = bench.MakeSite(u"FV-102");
     ASSERT_TRUE(later->StartStored(site->GetDataSet()));
-    EXPECT_THAT(Dtm(later->GetDtm()).Parameters(), HasSubstr("fdt:tag=\"V-101\""));
+    EXPECT_THAT(Dtm(later->GetDtm()).Parameters(), HasSubstr("fdt:tag=\"FV-101\""));
     EXPECT_TRUE(later->ReleaseDtm());
 }
 

@@ -75,7 +75,7 @@ TEST_F(ExportedVariables, AreWrittenFromTheDataSetWithoutSecrets) {
              "<fdt:EnumeratorEntry index=\"0\" name=\"UNKNOWN_VALUE\"/>",
              "dataType=\"enumerator\" byteLength=\"1\"><fdt:EnumeratorVariable><fdt:Variable>"
              "<fdt:EnumeratorEntry index=\"0\" name=\"timing_control_var_0_EnumDescr\"/>",
-             "dataType=\"packedAscii\" byteLength=\"6\"><fdt:StringData string=\"V-101\"/>",
+             "dataType=\"packedAscii\" byteLength=\"6\"><fdt:StringData string=\"FV-101\"/>",
              "dataType=\"ascii\" byteLength=\"8\"><fdt:StringData string=\"MOV-101\"/>",
              "dataType=\"date\" byteLength=\"3\"><fdt:TimeData time=\"2024-03-05\"/>",
              "dataType=\"float\" byteLength=\"4\"><fdt:NumberData number=\"0.00\"/>",

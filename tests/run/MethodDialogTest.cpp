@@ -43,7 +43,7 @@ TEST_F(MethodDialogThreads, AnswersAMethodPageByPage) {
         session->Do([&] { operations.ExecuteMethodByName(u"transmitter_loop_test", MethodDialog::Key); });
     }
     EXPECT_THAT(lines, testing::IsEmpty());
-    EXPECT_THAT(read, testing::Contains(HasSubstr("The loop current is 12.000 mA")));
+    EXPECT_THAT(read, testing::Contains(HasSubstr("holds the loop current at 12.000 mA")));
     EXPECT_THAT(read.back(), HasSubstr("automatic"));
 }
 
@@ -52,7 +52,7 @@ TEST_F(MethodDialogThreads, TheActuatorGetsItsLoopCurrentBackWhenTheProgramEndsI
     Threading::CEvent isFixed(true, false);
     bool isThere = true;
     const MethodDialog dialog(frame, operations, [&](const MethodPage& page) -> std::optional<MethodAnswer> {
-        isThere = isThere && !page.text.starts_with(u"The loop current is 4");
+        isThere = isThere && !page.text.starts_with(u"The actuator holds the loop current at 4");
         if (isThere) return MethodAnswer{u"ok"};
         isFixed.Set();
         return std::nullopt;

@@ -16,7 +16,7 @@ class Program : public testing::Test {
 
     bool Show(size_t columns, bool isRefusing = false) {
         Console console(output_, errors_, columns);
-        return RunProgram({.isRefusing = isRefusing, .dataSetFile = folder_.In(u"V-101.bin")}, console);
+        return RunProgram({.isRefusing = isRefusing, .dataSetFile = folder_.In(u"FV-101.bin")}, console);
     }
 
     void RunWith(const std::string& answers, std::u16string_view method) {
@@ -75,6 +75,11 @@ TEST_F(Program, RunsAMethodForWhoeverAnswersItsPages) {
     EXPECT_EQ(errors_.str(), "");
 }
 
+TEST_F(Program, TellsInWhichUnitAValueIsEntered) {
+    RunWith("\n\n3\n12\n", u"transmitter_loop_test");
+    EXPECT_THAT(output_.str(), HasSubstr("[0.000] mA > 12\n"));
+}
+
 TEST_F(Program, CancelsAMethodWhenTheAnswersEnd) {
     RunWith("\n\n", u"applied_rerange");
     EXPECT_THAT(output_.str(), HasSubstr("[1] > cancel\n\nBack to normal operation\n"));
@@ -83,14 +88,14 @@ TEST_F(Program, CancelsAMethodWhenTheAnswersEnd) {
 
 TEST_F(Program, SaysWhyASettingWasNotTaken) {
     EXPECT_FALSE(Show(Console::NoTerminal, true));
-    EXPECT_THAT(errors_.str(), HasSubstr("The device is write-protected"));
+    EXPECT_THAT(errors_.str(), HasSubstr("The actuator is write-protected"));
     EXPECT_THAT(output_.str(), HasSubstr("The actuator now has 15 %"));
 }
 
 TEST_F(Program, SaysWhichFileCouldNotBeWritten) {
-    folder_.Write(u"V-101.bin\\inside", "");  // a folder has the name already
+    folder_.Write(u"FV-101.bin\\inside", "");  // a folder has the name already
     EXPECT_FALSE(Show(Console::NoTerminal));
-    EXPECT_THAT(errors_.str(), HasSubstr("V-101.bin: The data could not be saved."));
+    EXPECT_THAT(errors_.str(), HasSubstr("FV-101.bin: The data set could not be saved."));
 }
 
 }  // namespace

@@ -315,7 +315,7 @@ TEST_F(Screens, WhatTheActuatorRefusesIsStillInTheDataSet) {
     ASSERT_TRUE(session->Upload());
     actuator->Misbehave({.command = 155, .responseCode = ResponseCode::WriteProtected});
     EXPECT_FALSE(session->Download());
-    EXPECT_THAT(ReadPrint(Print(Session::OfflineFunction, false), u"Commands"),
+    EXPECT_THAT(ReadPrint(Print(Session::OfflineFunction, false), u"Command settings"),
                 Contains("Partial stroke travel: 15 %"));
 }
 
@@ -533,7 +533,7 @@ TEST_F(OtherMenus, PlaceTheirControlsInTwoColumns) {
         "showInstanceDatasetIcon=\"1\"><OverwriteSize controlWidth=\"90\"/>" +
             place("1", "0") +
             "</FdtTextControl><FdtBitControl bitMask=\"128\" tag=\"0\" showInstanceDatasetIcon=\"0\">"
-            "<BitEnumeratorList><BitEnumerator label=\"Device fault\" value=\"128\" status=\"ok\"/>"
+            "<BitEnumeratorList><BitEnumerator label=\"Malfunction\" value=\"128\" status=\"ok\"/>"
             "</BitEnumeratorList>" +
             place("0", "1") + "</FdtBitControl><FdtButtonControl tag=\"zero_trim\" actionId=\"20008\">" +
             place("1", "0") + "</FdtButtonControl><FdtStaticTextControl label=\"Text\" staticText=\"Text\">" +

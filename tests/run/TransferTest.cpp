@@ -57,7 +57,7 @@ TEST_F(ActuatorSession, ARefusedSettingFailsTheDownloadAndTheUserHearsWhy) {
         size_t exchanges;
         const char* told;
     } cases[] = {
-        {{.responseCode = ResponseCode::WriteProtected}, kAll, "The device is write-protected"},
+        {{.responseCode = ResponseCode::WriteProtected}, kAll, "The actuator is write-protected"},
         {{.responseCode = ResponseCode::NotImplemented}, kAll, "The actuator answers with a code"},
         {{.responseCode = ResponseCode::Busy}, 19, "The actuator is still busy"},
         {{.communicationStatus = 0x88}, 8, "A request reached the actuator garbled"},
@@ -90,7 +90,7 @@ TEST_F(ActuatorSession, ADownloadTellsAtItsEndWhatTheActuatorLacks) {
     EXPECT_THAT(
         TakeOutput(),
         IsToldOnce("Writing the actuator's settings: " + failed +
-                   "The device is write-protected and accepts no changes. This concerns \"Function of "
+                   "The actuator is write-protected and accepts no changes. This concerns \"Function of "
                    "auxiliary 2\", (\"[^\"]+\", ){20}\"Slow closing to\"."));
 
     actuator->Behave();
@@ -114,7 +114,7 @@ TEST_F(ActuatorSession, AnUploadGoesOnWithoutWhatOnlyInforms) {
     constexpr int32_t kMessage = 205;
     const std::pair<Misbehaviour, std::string> answers[] = {
         {{.responseCode = ResponseCode::Busy}, "The actuator is still busy"},
-        {{.responseCode = 16}, "The device does not allow"},
+        {{.responseCode = 16}, "The actuator does not allow"},
         {{.communicationStatus = 0x88}, "A request reached the actuator garbled"},
         {{.answersAs = 17}, "The exchange with the actuator failed"},
         {{.extraBytes = -1}, "The exchange with the actuator failed"},
@@ -149,12 +149,12 @@ TEST_F(ActuatorSession, AnUploadCountsOnlyWithEverySettingThatADownloadWrites) {
     } cases[] = {
         {{.command = 160, .data = wire::Bytes()}, false, "The actuator sent no values"},
         {{.command = 160, .responseCode = 33}, false, "The actuator answers with a code"},
-        {{.command = 160, .responseCode = 16}, false, "The device does not allow"},
+        {{.command = 160, .responseCode = 16}, false, "The actuator does not allow"},
         {{.command = 159, .data = wire::Bytes()}, true, "The actuator sent no values"},
         {{.command = 159, .responseCode = ResponseCode::NotImplemented},
          true,
          "The actuator answers with a code"},
-        {{.command = 159, .responseCode = 16}, true, "The device does not allow"},
+        {{.command = 159, .responseCode = 16}, true, "The actuator does not allow"},
     };
     Enter(kBreakoutTorque, u"55");
     Apply();
@@ -471,7 +471,7 @@ TEST_F(ActuatorSession, AnOnlineWriteChangesOnlyWhatWasEntered) {
     IVirtualMemory& online = session->GetMemory(MemoryKind::Online);
     IParameterBufferAdministration& buffers = *online.GetBufferAdministration();
     const auto disconnect = [this] { session->Disconnect(); };
-    Edits expected = {{kTag, u"V-101"},
+    Edits expected = {{kTag, u"FV-101"},
                       {kDescriptor, u"ISOLATING VALVE"},
                       {kDate, u"2024-03-05"},
                       {kLoopCurrentMode, u"1"}};

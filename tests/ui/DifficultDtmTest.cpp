@@ -170,7 +170,7 @@ TEST_F(DifficultDtm, LosesNoEntryWhenItRefusesCalls) {
     EXPECT_EQ(ReadMark(u"Closing torque"), u"Unknown validation error");
     dtm->refused = {"ManageEditSession 2"};
     Enter(u"Closing torque", u"66");
-    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is modified!");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"Entered, but not applied yet");
     user.Click(FindText(u"Apply"));
     Settle();
     EXPECT_TRUE(IsStatusShown(u"The changes could not be applied"));

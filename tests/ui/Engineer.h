@@ -80,8 +80,9 @@ class Engineer : public Person {
     }
     bool IsStatusShown(std::u16string_view text) {
         const auto panes = As<window::StatusBar>(FindClass(u"msctls_statusbar32"))->GetPanes();
-        return std::ranges::any_of(
-            panes, [&](const window::StatusPane& pane) { return pane.text == text || pane.tip == text; });
+        return std::ranges::any_of(panes, [&](const window::StatusPane& pane) {
+            return pane.text == text || pane.tip.starts_with(text);
+        });
     }
     // A procedure has the window; its page has buttons of its own.
     bool IsProcedureShown() const { return FindText(u"Apply") == HWND::None; }

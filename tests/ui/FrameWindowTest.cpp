@@ -84,7 +84,7 @@ TEST_F(FrameUser, LosesNoChangeByClosingTheWindow) {
     CloseFrame(MessageResult::Cancel);
     EXPECT_EQ(asked.defaultButton, DefaultButton::Cancel);
     ASSERT_NE(HWND(*frame), HWND::None);
-    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is modified!");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"Entered, but not applied yet");
     bench.actuator->Misbehave({.command = 158, .delay = 300});
     CloseFrame(MessageResult::Yes);
     ASSERT_EQ(HWND(*frame), HWND::None);
@@ -181,7 +181,9 @@ TEST_F(FrameUser, TestsTheLoopAndSeesTheCurrentFollowTheValveAgain) {
     EXPECT_TRUE(isTold(u"Which loop current do you want to test?"));
     user.Press(VK_DOWN);  // to 20 mA
     Press(u"OK");
-    EXPECT_TRUE(isTold(u"The loop current is 20.000 mA. Check it, then press OK."));
+    EXPECT_TRUE(
+        isTold(u"The actuator holds the loop current at 20.000 mA. Compare the meter or the control system, "
+               u"then press OK."));
     EXPECT_NEAR(bench.actuator->ReadMeter(), 20, 0.5);
     bench.channel->EndConnections();
     Settle();
@@ -227,7 +229,7 @@ TEST_F(FrameUser, SeesNothingOfAFormerActuatorsHealth) {
     EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Functional check"); }));
 
     bench.channel->EndConnections();
-    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Disturbed"); }));
+    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Interrupted"); }));
     Misbehaviour another{.command = 0, .data = bench.actuator->Execute(0).data};
     ++another.data->at(11);
     bench.actuator->Misbehave(another);
@@ -287,7 +289,7 @@ TEST_F(FrameUser, CancelsAnUploadAndFindsWhatWasSavedAgain) {
 
 TEST_F(FrameUser, ConnectsAgainAndGoesRoundWithTheKeyboardAlone) {
     Press(u"Broken");
-    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Disturbed"); }));
+    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Interrupted"); }));
     Press(u"Quick");
     user.Press('A', {.alt = true});
     PickItem(u"Connect");
@@ -300,7 +302,7 @@ TEST_F(FrameUser, ConnectsAgainAndGoesRoundWithTheKeyboardAlone) {
     ASSERT_TRUE(IsStatusShown(u"Data set"));
     user.Press(VK_TAB, {.control = true});
     Settle();
-    EXPECT_TRUE(IsStatusShown(u"Device"));
+    EXPECT_TRUE(IsStatusShown(u"Actuator"));
     const HWND tree = GetFocus();
     EXPECT_TRUE(As<window::Window>(tree)->IsVisible());
     user.Press(VK_F6);

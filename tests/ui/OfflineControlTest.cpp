@@ -15,11 +15,11 @@ class OfflineControl : public Engineer {
 
 TEST_F(OfflineControl, ChangesTheDataSetAndSavesItWithOk) {
     Enter(u"Closing torque", u"65");
-    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is modified!");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"Entered, but not applied yet");
     user.Click(FindText(u"Apply"));
     Settle();
     EXPECT_TRUE(site->HasEvent("SaveRequest"));
-    EXPECT_NE(ReadMark(u"Closing torque"), u"This value is modified!");
+    EXPECT_NE(ReadMark(u"Closing torque"), u"Entered, but not applied yet");
     Enter(u"Closing torque", u"66");
     user.Click(FindText(u"OK"));
     Settle();
@@ -72,10 +72,10 @@ TEST_F(OfflineControl, MarksOnlyWhatIsStillAnEdit) {
         ChoosePage(u"Torque");
         Enter(u"Closing torque", entry);
         EXPECT_TRUE(IsPageMarked(u"Torque"));
-        ChoosePage(u"Commands");
+        ChoosePage(u"Command settings");
         EXPECT_FALSE(IsPageMarked(u"Torque"));
-        EXPECT_FALSE(IsStatusShown(u"Modified"));
-        EXPECT_FALSE(IsStatusShown(u"Invalid modified"));
+        EXPECT_FALSE(IsStatusShown(u"Some entries are not applied yet"));
+        EXPECT_FALSE(IsStatusShown(u"An entry is not valid"));
     }
     questions = 0;
     EXPECT_TRUE(site->CloseControls());
@@ -87,7 +87,7 @@ TEST_F(OfflineControl, KeepsItsChangesWhenAnotherOneLeavesThePageOrIsClosed) {
     for (const bool isCancelled : {false, true}) {
         Open(kOfflineFunction);
         ChoosePage(u"Torque");
-        ChoosePage(u"Commands");
+        ChoosePage(u"Command settings");
         if (isCancelled)
             user.Click(FindText(u"Cancel"));
         else
@@ -158,7 +158,7 @@ TEST_F(OfflineControl, BringsBackWhatWasGivenUpForAnUploadThatFails) {
     EXPECT_TRUE(IsPageMarked(u"Torque"));
     ChoosePage(u"Torque");
     EXPECT_EQ(Read(u"Closing torque"), u"66");
-    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is modified!");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"Entered, but not applied yet");
     user.Click(FindText(u"OK"));
     Settle();
     EXPECT_TRUE(site->HasEvent("SaveRequest"));

@@ -25,10 +25,10 @@ TEST_F(OnlineControl, ShowsTheActuatorsValuesAndWritesWhatIsApplied) {
     ChoosePage(u"Torque");
     EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
     Enter(u"Closing torque", u"055");
-    EXPECT_NE(ReadMark(u"Closing torque"), u"This value is modified!") << "it is the same";
+    EXPECT_NE(ReadMark(u"Closing torque"), u"Entered, but not applied yet") << "it is the same";
     EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
     Enter(u"Closing torque", u"65");
-    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is modified!");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"Entered, but not applied yet");
     EXPECT_TRUE(IsWindowEnabled(FindText(u"Apply")));
     EXPECT_EQ(ReadClosingTorque(), 55);
     const std::u16string_view differs = u"The data set may differ from the actuator";
@@ -37,7 +37,7 @@ TEST_F(OnlineControl, ShowsTheActuatorsValuesAndWritesWhatIsApplied) {
     Settle();
     EXPECT_EQ(ReadClosingTorque(), 65);
     EXPECT_TRUE(IsStatusShown(differs));
-    EXPECT_NE(ReadMark(u"Closing torque"), u"This value is modified!");
+    EXPECT_NE(ReadMark(u"Closing torque"), u"Entered, but not applied yet");
     EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
 
     Enter(u"Closing torque", u"66");
@@ -91,7 +91,7 @@ TEST_F(OnlineControl, KeepsARefusedEntryWithTheReasonWhileValuesGoOnComing) {
     Settle();
     Settle();
     EXPECT_EQ(Read(u"Closing torque"), u"650");
-    EXPECT_EQ(ReadMark(u"Closing torque"), u"Numeric value must be within 40 and 100");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"Enter a number from 40 to 100.");
     EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply")));
 }
 
@@ -120,13 +120,13 @@ TEST_F(OnlineControl, HoldsNobodyUpForAValueOfTheActuatorsOwn) {
     bench.actuator->Misbehave({.command = 160, .data = settings});
     ChoosePage(u"Torque");
     EXPECT_TRUE(WaitUntil([&] { return Read(u"Closing torque") == u"20"; }));
-    EXPECT_EQ(ReadMark(u"Closing torque"), u"Numeric value must be within 40 and 100");
-    EXPECT_FALSE(IsStatusShown(u"Invalid modified"));
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"Enter a number from 40 to 100.");
+    EXPECT_FALSE(IsStatusShown(u"An entry is not valid"));
     ChoosePage(u"Alarms");
     EXPECT_FALSE(site->HasEvent("UserDialog"));
     ChoosePage(u"Torque");
     Enter(u"Closing torque", u"30");
-    EXPECT_TRUE(IsStatusShown(u"Invalid modified"));
+    EXPECT_TRUE(IsStatusShown(u"An entry is not valid"));
     Enter(u"Closing torque", u"20");
     Enter(u"Opening torque", u"71");
     EXPECT_TRUE(IsWindowEnabled(FindText(u"Apply")));
@@ -158,7 +158,7 @@ TEST_F(OnlineControl, SaysWhatIsMissingWhenChangesAreAppliedWithoutAConnection) 
     const auto told = std::ranges::find(site->events, "UserDialog", &DtmEvent::name);
     ASSERT_NE(told, site->events.end());
     EXPECT_THAT(text::ToUtf8(told->text), testing::HasSubstr("The actuator isn't connected."));
-    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is modified!");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"Entered, but not applied yet");
     EXPECT_TRUE(site->SetCommunication(bench.channel.Get()));
 }
 
@@ -196,16 +196,16 @@ TEST_F(OnlineControl, OpensWithTheEditsThatWait) {
     Open(kOnlineFunction);
     WaitForCheck();
     EXPECT_EQ(Read(u"Closing torque"), u"65");
-    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is modified!");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"Entered, but not applied yet");
     EXPECT_TRUE(IsPageMarked(u"Torque"));
     EXPECT_FALSE(IsPageMarked(u"Alarms"));
-    EXPECT_TRUE(IsStatusShown(u"Modified"));
+    EXPECT_TRUE(IsStatusShown(u"Some entries are not applied yet"));
     bench.actuator->Behave();
     user.Click(FindText(u"Apply"));
     Settle();
     EXPECT_EQ(ReadClosingTorque(), 65);
     EXPECT_FALSE(IsPageMarked(u"Torque"));
-    EXPECT_FALSE(IsStatusShown(u"Modified"));
+    EXPECT_FALSE(IsStatusShown(u"Some entries are not applied yet"));
 }
 
 TEST_F(OnlineControl, StaysOpenWithWhatOkCouldntWrite) {
@@ -250,12 +250,12 @@ TEST_F(OnlineControl, ShowsNoLiveValueOfAnEarlierVisit) {
     bench.actuator->Misbehave({.delay = 500});
     PickPage(FindPage(u"Status"));
     user.Run();
-    EXPECT_EQ(ReadMark(u"Valve fully closed"), u"Value is not available!");
+    EXPECT_EQ(ReadMark(u"Valve fully closed"), u"No present value from the actuator");
     EXPECT_TRUE(WaitUntil([&] { return Read(u"Valve fully closed") == u"No"; }));
     EXPECT_TRUE(WaitUntil([&] { return !IsStatusShown(u"Insecure value"); })) << "all of them have come";
     PickPage(FindPage(u"Torque"));
     user.Run();
-    EXPECT_NE(ReadMark(u"Closing torque"), u"Value is not available!");
+    EXPECT_NE(ReadMark(u"Closing torque"), u"No present value from the actuator");
     EXPECT_FALSE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly()) << "settings wait for nothing";
     bench.actuator->Behave();
     Settle();
@@ -281,9 +281,9 @@ TEST_F(OnlineControl, MarksNoEntryThatTheActuatorHasGotMeanwhile) {
     bench.actuator->Execute(158, {65});
     clock.Sleep(2000);  // until values are read again
     Settle();
-    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is read from device periodically!");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"Read from the actuator again and again");
     EXPECT_FALSE(IsPageMarked(u"Torque"));
-    EXPECT_FALSE(IsStatusShown(u"Modified"));
+    EXPECT_FALSE(IsStatusShown(u"Some entries are not applied yet"));
     SetTimerClock(SystemClock());
 }
 
@@ -304,7 +304,7 @@ TEST_F(OnlineControl, AsksBeforeAPageWithChangesIsLeft) {
     ChoosePage(u"Alarms");
     EXPECT_NE(FindText(u"Motor overheated"), HWND::None);
     EXPECT_FALSE(IsPageMarked(u"Torque"));
-    EXPECT_FALSE(IsStatusShown(u"Modified"));
+    EXPECT_FALSE(IsStatusShown(u"Some entries are not applied yet"));
     ChoosePage(u"Torque");
     EXPECT_EQ(Read(u"Closing torque"), u"55");
     Enter(u"Closing torque", u"66");
@@ -350,7 +350,7 @@ TEST_F(OnlineControl, AsksWhatBecomesOfChangesWhenItIsClosed) {
     EXPECT_FALSE(isClosedBy(u"buttonCancel"));
     EXPECT_THAT(told, testing::AllOf(testing::HasSubstr("have not been applied"),
                                      testing::ContainsRegex("messageDefault=.buttonCancel")));
-    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is modified!");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"Entered, but not applied yet");
     EXPECT_TRUE(site->ReleaseCommunication());
     EXPECT_FALSE(isClosedBy(u"buttonYes"));
     EXPECT_THAT(told, testing::HasSubstr("isn't connected"));
@@ -448,14 +448,14 @@ TEST_F(OnlineControl, TellsThatTheConnectionHasGoneAndComesBack) {
     ChoosePage(u"Torque");
     bench.channel->EndConnections();
     Settle();
-    EXPECT_TRUE(IsStatusShown(u"Disturbed"));
+    EXPECT_TRUE(IsStatusShown(u"Interrupted"));
     EXPECT_TRUE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
     EXPECT_EQ(ReadMark(u"Closing torque"), u"") << "nobody reads it any more";
     EXPECT_TRUE(site->Upload());
     Settle();
     EXPECT_TRUE(IsStatusShown(u"Connected")) << DescribeWindows(site->GetControlWindow());
     EXPECT_FALSE(As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly());
-    EXPECT_EQ(ReadMark(u"Closing torque"), u"This value is read from device periodically!");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"Read from the actuator again and again");
 
     Enter(u"Opening torque", u"66");
     bench.channel->React(Reaction::Refuse);
@@ -472,10 +472,10 @@ TEST_F(OnlineControl, ShowsNoAlarmsWithoutAConnection) {
     EXPECT_EQ(Read(u"Battery low"), u"No");
     bench.actuator->SetAlarm(Alarm::ValveJammed, true);
     bench.actuator->Misbehave({.command = 48, .times = 1, .losesConnection = true});
-    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Disturbed"); }));
+    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Interrupted"); }));
     Settle();
     for (const std::u16string_view alarm : {u"Battery low", u"Valve jammed", u"Actuator fault"})
-        EXPECT_EQ(ReadMark(alarm), u"Value is not available!") << text::ToUtf8(alarm);
+        EXPECT_EQ(ReadMark(alarm), u"No present value from the actuator") << text::ToUtf8(alarm);
 }
 
 TEST_F(OnlineControl, LeavesNothingBehindHoweverOftenItIsOpened) {
@@ -512,7 +512,7 @@ TEST_F(OnlineControl, TellsOnceThatValuesAreMissing) {
     Open(kOnlineFunction);
     for (const std::u16string_view page : {u"Alarms", u"Identification", u"Torque"})
         ChoosePage(page);
-    EXPECT_EQ(ReadMark(u"Closing torque"), u"Value is not available!");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"No present value from the actuator");
     EXPECT_EQ(std::ranges::count(site->events, "UserDialog", &DtmEvent::name), 1);
 }
 
@@ -521,7 +521,7 @@ TEST_F(OnlineControl, AsksAgainForWhatWasLostOnTheLine) {
     bench.actuator->Misbehave({.command = 13, .times = 2, .losesHalfByte = true});
     Open(kOnlineFunction);
     ChoosePage(u"Identification");
-    const auto isRead = [&] { return Read(u"HART tag") == u"V-101"; };
+    const auto isRead = [&] { return Read(u"HART tag") == u"FV-101"; };
     EXPECT_TRUE(WaitUntil(isRead));
     EXPECT_TRUE(site->ReleaseCommunication());
     bench.actuator->Misbehave({.command = 13, .times = 1, .losesHalfByte = true});
@@ -534,9 +534,11 @@ TEST_F(OnlineControl, ShowsNothingOldBehindAQuestion) {
     const ManualClock clock;
     SetTimerClock(clock);
     const auto isLive = [&] {
-        return ReadMark(u"Highest closing torque") == u"This value is read from device periodically!";
+        return ReadMark(u"Highest closing torque") == u"Read from the actuator again and again";
     };
-    const auto isUnknown = [&] { return ReadMark(u"Highest closing torque") == u"Value is not available!"; };
+    const auto isUnknown = [&] {
+        return ReadMark(u"Highest closing torque") == u"No present value from the actuator";
+    };
     ChoosePage(u"Torque");
     EXPECT_TRUE(isLive());
     Enter(u"Closing torque", u"65");
@@ -554,7 +556,7 @@ TEST_F(OnlineControl, ShowsNothingOldBehindAQuestion) {
 
     site->onUserDialog = [&](std::u16string_view) {
         bench.channel->EndConnections();
-        EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Disturbed") && isUnknown(); }));
+        EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Interrupted") && isUnknown(); }));
         return u"buttonCancel";
     };
     PickPage(FindPage(u"Alarms"));
@@ -575,7 +577,7 @@ TEST_F(OnlineControl, LosesNoKeyWhileTheValveMoves) {
         clock.Sleep(2000);  // until values are read again
         Settle();
     };
-    ChoosePage(u"Commands");
+    ChoosePage(u"Command settings");
     bench.actuator->Open();
     letTimePass();
     EXPECT_FALSE(IsWindowEnabled(FindText(u"Apply"))) << "the user has changed nothing";
@@ -590,7 +592,7 @@ TEST_F(OnlineControl, LosesNoKeyWhileTheValveMoves) {
     user.Type(u"5");
     Settle();
     EXPECT_EQ(Read(u"Breakout torque"), u"85");
-    EXPECT_EQ(ReadMark(u"Breakout torque"), u"This value is modified!");
+    EXPECT_EQ(ReadMark(u"Breakout torque"), u"Entered, but not applied yet");
     EXPECT_EQ(GetFocus(), FindValue(u"Breakout torque"));
     user.Click(FindText(u"Cancel"));
     Settle();
@@ -609,13 +611,13 @@ TEST_F(OnlineControl, AsksAgainAfterATransferForWhatTheActuatorHasntTold) {
         bench.actuator->Behave();
         EXPECT_TRUE(site->Download());
         Settle();
-        EXPECT_EQ(Read(u"HART tag"), u"V-101");
+        EXPECT_EQ(Read(u"HART tag"), u"FV-101");
         EXPECT_FALSE(As<window::Edit>(FindValue(u"HART tag"))->IsReadOnly());
     }
 }
 
 TEST_F(OnlineControl, KnowsWhetherATorqueIsLimitedAsFarAsItKnowsTheTorque) {
-    constexpr std::u16string_view kUnknown = u"Value is not available!";
+    constexpr std::u16string_view kUnknown = u"No present value from the actuator";
     const std::u16string_view torque = u"Breakout torque", tickBox = u"Full breakout torque";
     const ManualClock clock;
     SetTimerClock(clock);
@@ -658,8 +660,8 @@ TEST_F(OnlineControl, KnowsWhatTheActuatorHasHoweverOftenItRefusesAChange) {
     for (int i = 0; i < 2; ++i) {
         user.Click(FindText(u"Apply"));
         Settle();
-        EXPECT_EQ(Read(u"HART tag"), u"V-101") << "it goes along with the description";
-        EXPECT_EQ(ReadMark(u"Description"), u"This value is modified!");
+        EXPECT_EQ(Read(u"HART tag"), u"FV-101") << "it goes along with the description";
+        EXPECT_EQ(ReadMark(u"Description"), u"Entered, but not applied yet");
     }
 
     // Nor does a refused address hide the one that it has.
@@ -668,7 +670,7 @@ TEST_F(OnlineControl, KnowsWhatTheActuatorHasHoweverOftenItRefusesAChange) {
     Settle();
     user.Click(FindText(u"Apply"));
     Settle();
-    EXPECT_EQ(ReadMark(u"Polling address"), u"This value is modified!");
+    EXPECT_EQ(ReadMark(u"Polling address"), u"Entered, but not applied yet");
     user.Pick(FindValue(u"Polling address"), 0);
     Settle();
     EXPECT_EQ(ReadMark(u"Polling address"), u"");
@@ -710,8 +712,9 @@ TEST_F(OnlineControl, TakesNoAnswerToAProcedureForAChange) {
     user.Press('A', {.control = true});
     user.Type(u"7");
     press(u"OK");
-    EXPECT_NE(FindText(u"The actuator can show which one it is."), HWND::None);
-    EXPECT_FALSE(IsStatusShown(u"Modified"));
+    EXPECT_NE(FindText(u"The actuator can show which one it is. Choose Start to make it show itself."),
+              HWND::None);
+    EXPECT_FALSE(IsStatusShown(u"Some entries are not applied yet"));
     press(u"Cancel");
 }
 
@@ -792,10 +795,14 @@ TEST_F(OnlineControl, TellsOnEveryPageHowTheActuatorIs) {
     SetTimerClock(clock);
     const auto bar = As<window::StatusBar>(FindClass(u"msctls_statusbar32"));
     constexpr size_t kHealth = 6;
+    const auto getHealth = [&] {  // a colon follows, and what it means
+        const std::u16string tip = bar->GetPane(kHealth).tip;
+        return tip.substr(0, tip.find(u':'));
+    };
     const auto turns = [&](std::u16string_view tip) {
         return WaitUntil([&] {
             clock.Sleep(100);
-            return bar->GetPane(kHealth).tip == tip;
+            return getHealth() == tip;
         });
     };
     const struct {
@@ -813,7 +820,7 @@ TEST_F(OnlineControl, TellsOnEveryPageHowTheActuatorIs) {
     }
 
     for (const std::u16string_view page :
-         {u"Device information", u"Torque", u"Alarms", u"Actuator", u"Data sheet", u"Procedures"}) {
+         {u"Actuator information", u"Torque", u"Alarms", u"Actuator", u"Data sheet", u"Procedures"}) {
         ChoosePage(page);
         bench.actuator->SetAlarm(Alarm::ValveJammed, true);
         EXPECT_TRUE(turns(u"Maintenance required")) << text::ToUtf8(page);
@@ -826,7 +833,7 @@ TEST_F(OnlineControl, TellsOnEveryPageHowTheActuatorIs) {
     EXPECT_TRUE(WaitUntil([&] {  // also while somebody enters one value after the other
         Enter(u"Closing torque", std::exchange(entry, entry == u"61" ? u"62" : u"61"));
         clock.Sleep(500);
-        return bar->GetPane(kHealth).tip == u"Maintenance required";
+        return getHealth() == u"Maintenance required";
     }));
     Enter(u"Closing torque", u"55");
     bench.actuator->SetAlarm(Alarm::ValveJammed, false);
@@ -844,7 +851,7 @@ TEST_F(OnlineControl, TellsOnEveryPageHowTheActuatorIs) {
 
     // A transfer tells it without any other read.
     const auto isShown = [&](std::u16string_view tip) {
-        return WaitUntil([&] { return bar->GetPane(kHealth).tip == tip; });
+        return WaitUntil([&] { return getHealth() == tip; });
     };
     bench.actuator->Misbehave({.deviceStatus = DeviceStatus::Malfunction});
     EXPECT_TRUE(site->Download());
@@ -882,7 +889,8 @@ TEST_F(OnlineControl, TellsOnEveryPageHowTheActuatorIs) {
     EXPECT_TRUE(WaitUntil([&] { return Read(u"Actuator at rest") == u"Yes"; }));
     bench.channel->React(ChannelCall::Transaction, Reaction::Fail);
     EXPECT_TRUE(turns(u""));
-    EXPECT_TRUE(WaitUntil([&] { return ReadMark(u"Actuator at rest") == u"Value is not available!"; }));
+    EXPECT_TRUE(
+        WaitUntil([&] { return ReadMark(u"Actuator at rest") == u"No present value from the actuator"; }));
     bench.channel->React(Reaction::Answer);
     EXPECT_TRUE(turns(u"OK"));
     EXPECT_TRUE(WaitUntil([&] { return Read(u"Actuator at rest") == u"Yes"; }));

@@ -18,7 +18,7 @@ TEST(TextProvider, PrefersTheWordsOfTheDtm) {
     CTextProvider texts;
     texts.SetBaseServices(site->GetDtm().As<IDTMBaseServices>());
     EXPECT_EQ(texts.GetUiText(UiTexts::DataSetDiffers), u"The data set may differ from the actuator");
-    EXPECT_EQ(texts.GetUiText(UiTexts::Modified), u"Modified");
+    EXPECT_EQ(texts.GetUiText(UiTexts::Connected), u"Connected");
     EXPECT_EQ(texts.GetTextOrKey(u"ID_CATEGORY_OF_DEVICE"), u"Electric valve actuator");
     EXPECT_EQ(texts.GetTextOrKey(u"Pravant"), u"Pravant");
     texts.SetBaseServices(nullptr);

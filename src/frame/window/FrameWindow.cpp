@@ -289,7 +289,7 @@ std::vector<MenuItem> FrameWindow::GetDataSetMenu() {
     if (storedDataSets_.size() > kMostStored) storedDataSets_.resize(kMostStored);
     if (!storedDataSets_.empty()) items.push_back({});
     for (uint32_t i = 0; i < storedDataSets_.size(); ++i)
-        items.push_back({FirstStored + i, u"Open the one saved " + storedDataSets_[i].time});
+        items.push_back({FirstStored + i, u"Open what was saved " + storedDataSets_[i].time});
     return items;
 }
 
@@ -596,6 +596,6 @@ void FrameWindow::Print(int32_t functionId) {
     const std::u16string path =
         project_.SavePage(MakePage(project_.GetSystemTag() + u": " + labels_[functionId], documentation));
     if (path.empty()) return status_.Report(u"The printout can't be written");
-    status_.Report(u"Printed: " + ToUserPath(path));
+    status_.Report(u"Printout saved: " + ToUserPath(path));
     OpenLink(path);
 }
