@@ -24,7 +24,7 @@ QColor Mix(const QColor& color, const QColor& ground, double share) {
 // A selected row is only tinted, so that its icons can be told apart as on any other.
 QStyleOptionViewItem Tinted(const QStyleOption& option) {
     QStyleOptionViewItem tinted = static_cast<const QStyleOptionViewItem&>(option);
-    for (const QPalette::ColorGroup group : {QPalette::Active, QPalette::Inactive}) {
+    for (const QPalette::ColorGroup group : {QPalette::Active, QPalette::Inactive, QPalette::Disabled}) {
         const QColor field = tinted.palette.color(group, QPalette::Base);
         tinted.palette.setColor(group, QPalette::Highlight,
                                 Mix(tinted.palette.color(group, QPalette::Highlight), field, 0.3));
@@ -34,13 +34,13 @@ QStyleOptionViewItem Tinted(const QStyleOption& option) {
     return tinted;
 }
 
-// Boxes and circles get an edge that is darker than their ground. On a dark one nobody would see it.
+// Boxes and circles get an edge that is a little darker than their ground. On a dark one nobody would see it.
 QStyleOptionButton Edged(const QStyleOption& option) {
     QStyleOptionButton edged = static_cast<const QStyleOptionButton&>(option);
     const QColor ground = option.palette.color(QPalette::Window);
     const QColor text = option.palette.color(QPalette::WindowText);
-    if (ground.lightness() < text.lightness())
-        edged.palette.setColor(QPalette::Window, Mix(text, ground, 0.6));
+    const bool isDark = ground.lightness() < text.lightness();
+    edged.palette.setColor(QPalette::Window, Mix(text, ground, isDark ? 0.6 : 0.15));
     return edged;
 }
 
@@ -131,6 +131,7 @@ QRect Style::subControlRect(ComplexControl control, const QStyleOptionComplex* o
 
 void Style::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                           const QWidget* widget) const {
+    if (element == PE_PanelScrollAreaCorner) return;  // between scroll bars that have no frames either
     if (element == PE_PanelItemViewRow) {
         const QStyleOptionViewItem tinted = Tinted(*option);
         return QProxyStyle::drawPrimitive(element, &tinted, painter, widget);
