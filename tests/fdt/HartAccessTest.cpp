@@ -222,7 +222,7 @@ TEST(HartAccessThreads, AFailedExchangeOrDisconnectLeavesTheWayFree) {
     channel.React(Reaction::Abort);
     EXPECT_EQ(Raised(exchange), "568 3");
     EXPECT_EQ(follower.lastReason,
-              BuildCommunicationErrorXml(CommunicationError::Abort, u"FV-101", u"", u"", u""));
+              BuildCommunicationErrorXml(CommunicationError::Abort, u"V-101", u"", u"", u""));
     EXPECT_EQ(road.provider.GetConnectionState(), ConnectionState::Failed);
     ExpectIdle(road);
     ExpectThatItWorks(road);
@@ -234,7 +234,7 @@ TEST(HartAccess, ADisconnectThatIsRefusedInTheAnswerIsReported) {
     const auto channel = road.dtm.UseScript();
     road.hart.Connect();
     for (const std::u16string& refusal :
-         {BuildCommunicationErrorXml(CommunicationError::Busy, u"FV-101", u"", u"", u""),
+         {BuildCommunicationErrorXml(CommunicationError::Busy, u"V-101", u"", u"", u""),
           std::u16string(u"<FDT><CommunicationError communicationError='busy'/></FDT>"),
           std::u16string(u"<x:FDT xmlns:x='x'><x:Error communicationError='busy'/></x:FDT>")}) {
         channel->disconnectResponse = refusal;

@@ -84,8 +84,8 @@ TEST(HartDocuments, AnswersAreReadHoweverTheirNamespaceIsWritten) {
 
 TEST(HartDocuments, CommunicationErrorsAreWrittenAndRecognised) {
     const std::u16string error =
-        BuildCommunicationErrorXml(CommunicationError::Timeout, u"FV-101", u"", u"no <answer>", u"");
-    EXPECT_THAT(text::ToUtf8(error), testing::HasSubstr(" communicationError=\"timeout\" tag=\"FV-101\" "
+        BuildCommunicationErrorXml(CommunicationError::Timeout, u"V-101", u"", u"no <answer>", u"");
+    EXPECT_THAT(text::ToUtf8(error), testing::HasSubstr(" communicationError=\"timeout\" tag=\"V-101\" "
                                                         "descriptor=\"no &lt;answer&gt;\""));
     EXPECT_TRUE(ContainsCommunicationError(error));
     EXPECT_TRUE(ContainsCommunicationError(BuildCommunicationErrorXml(

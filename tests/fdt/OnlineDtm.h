@@ -17,7 +17,7 @@ class OnlineDtm : public CSilentDTMStatus, public IFdtInterfaceAccess {
         channel->React(Reaction::AnswerInsideCall);
     }
 
-    std::u16string GetDeviceTag() const override { return u"FV-101"; }
+    std::u16string GetDeviceTag() const override { return u"V-101"; }
     com_ptr<IFdtCommunication> GetCommunication() override {
         return parentCookie ? GetGIT()->GetInterface<IFdtCommunication>(parentCookie) : parent;
     }

@@ -113,7 +113,7 @@ TEST_F(Controls, KeepWhatTheDtmDoesNotHave) {
     EXPECT_EQ(Read(u"Number"), u"13") << "so it has given it up";
     Enter(u"Number", u"76");
     page->Tell(Number("14"));
-    EXPECT_EQ(ReadMark(u"Number"), u"Entered, but not applied yet");
+    EXPECT_EQ(ReadMark(u"Number"), u"This value is modified!");
     user.Click(FindValue(u"Text"));
     user.Run();
     EXPECT_EQ(Read(u"Number"), u"14") << "nobody types any more";
@@ -272,12 +272,12 @@ TEST_F(Controls, MarkHowAValueStands) {
         std::u16string_view mark;
     } cases[] = {
         {"", ControlState::Normal, u""},
-        {"refreshing='1'", ControlState::Refreshing, u"Read from the actuator again and again"},
-        {"refreshing='1' modified='1'", ControlState::Modified, u"Entered, but not applied yet"},
+        {"refreshing='1'", ControlState::Refreshing, u"This value is read from device periodically!"},
+        {"refreshing='1' modified='1'", ControlState::Modified, u"This value is modified!"},
         {"modified='1' semanticError='Odd'", ControlState::SemanticError, u"Odd"},
         {"semanticError='Odd'", ControlState::Normal, u"Odd"},  // the device's own value
-        {"modified='1' available='0'", ControlState::Modified, u"Entered, but not applied yet"},
-        {"semanticError='Odd' available='0'", ControlState::NotAvailable, u"No present value from the actuator"},
+        {"modified='1' available='0'", ControlState::Modified, u"This value is modified!"},
+        {"semanticError='Odd' available='0'", ControlState::NotAvailable, u"Value is not available!"},
         {"modified='1' semanticError='Odd' available='0'", ControlState::SemanticError, u"Odd"},
         {"available='0' outdated='1'", ControlState::Normal, u""},
         {"modified='true' available='false'", ControlState::Normal, u""},

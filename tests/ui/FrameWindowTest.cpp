@@ -332,7 +332,7 @@ TEST_F(FrameUser, FindsEveryTabAgainWhenTheWindowStaysOpen) {
         const auto tabs = As<window::TabControl>(FindClass(u"SysTabControl32"));
         EXPECT_EQ(tabs->GetLabels(), std::vector(labels));
         EXPECT_EQ(tabs->GetCurSel(), inFront);
-        EXPECT_TRUE(IsStatusShown(inFront == 0 ? u"Data set" : u"Device"));
+        EXPECT_TRUE(IsStatusShown(inFront == 0 ? u"Data set" : u"Actuator"));
     };
     const std::u16string offline = u"FV-101  Offline settings", online = u"FV-101  Online settings";
     Press(u"Cancel");

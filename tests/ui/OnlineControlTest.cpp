@@ -933,7 +933,7 @@ TEST_F(OnlineControl, AwaitsNoActuatorOnceItsLineIsGivenUp) {
     bench.channel->GiveUpAfter(1000);
     bench.actuator->Misbehave({.isSilent = true});
     PickPage(FindPage(u"Identification"));
-    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Communication with device is in progress"); }));
+    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Exchanging data with the actuator"); }));
     EXPECT_TRUE(site->CloseControls());
     ASSERT_TRUE(site->OpenControl(kOnlineFunction));
     EXPECT_TRUE(IsStatusShown(u"Reading the values of the actuator"));
