@@ -932,8 +932,9 @@ TEST_F(OnlineControl, AwaitsNoActuatorOnceItsLineIsGivenUp) {
     ChoosePage(u"Torque");
     bench.channel->GiveUpAfter(1000);
     bench.actuator->Misbehave({.isSilent = true});
+    bench.actuator->TakeCommands();
     PickPage(FindPage(u"Identification"));
-    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Exchanging data with the actuator"); }));
+    EXPECT_TRUE(WaitUntil([&] { return !bench.actuator->TakeCommands().empty(); }));
     EXPECT_TRUE(site->CloseControls());
     ASSERT_TRUE(site->OpenControl(kOnlineFunction));
     EXPECT_TRUE(IsStatusShown(u"Reading the values of the actuator"));
