@@ -110,6 +110,9 @@ void QtUser::Click(HWND window, std::optional<Point> at) {
     const QWidget* const widget = Look<QWidget>(window);
     const Rect place = GetPlace(window);
     if (!widget || place.IsEmpty()) return;
+    // A box is wider than its text, and what is beside that takes no click.
+    const bool hasMark = qobject_cast<const QCheckBox*>(widget) || qobject_cast<const QRadioButton*>(widget);
+    if (hasMark && !at) return ClickAt(*widget, {5, widget->height() / 2});
     const Point where = at.value_or(Point{place.width / 2, place.height / 2});
     ClickAt(*widget, {where.x * widget->width() / place.width, where.y * widget->height() / place.height});
 }
