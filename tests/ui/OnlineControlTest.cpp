@@ -471,6 +471,7 @@ TEST_F(OnlineControl, ShowsNoAlarmsWithoutAConnection) {
     ChoosePage(u"Alarms");
     EXPECT_EQ(Read(u"Battery low"), u"No");
     bench.actuator->SetAlarm(Alarm::ValveJammed, true);
+    bench.channel->React(ChannelCall::Connect, Reaction::Refuse);  // to a read that still waits
     bench.actuator->Misbehave({.command = 48, .times = 1, .losesConnection = true});
     EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Interrupted"); }));
     Settle();
