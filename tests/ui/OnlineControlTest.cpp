@@ -526,9 +526,15 @@ TEST_F(OnlineControl, AsksAgainForWhatWasLostOnTheLine) {
     EXPECT_TRUE(WaitUntil(isRead));
     EXPECT_TRUE(site->ReleaseCommunication());
     bench.actuator->Misbehave({.command = 13, .times = 1, .losesHalfByte = true});
+    bench.actuator->TakeCommands();
     EXPECT_TRUE(site->SetCommunication(bench.channel.Get()));
-    EXPECT_TRUE(WaitUntil([&] { return !isRead(); }));
-    EXPECT_TRUE(WaitUntil(isRead));
+    ptrdiff_t requests = 0;
+    EXPECT_TRUE(WaitUntil([&] {
+        requests += std::ranges::count(bench.actuator->TakeCommands(), 13);
+        return requests > 1;
+    }));
+    Settle();
+    EXPECT_TRUE(isRead());
 }
 
 TEST_F(OnlineControl, ShowsNothingOldBehindAQuestion) {
