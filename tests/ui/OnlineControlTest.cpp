@@ -808,8 +808,10 @@ TEST_F(OnlineControl, TellsOnEveryPageHowTheActuatorIs) {
     };
     const auto turns = [&](std::u16string_view tip) {
         return WaitUntil([&] {
-            clock.Sleep(100);
-            return getHealth() == tip;
+            Settle();
+            if (getHealth() == tip) return true;
+            clock.Sleep(2000);  // until values are read again
+            return false;
         });
     };
     const struct {
