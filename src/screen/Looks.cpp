@@ -160,9 +160,9 @@ QString ToTip(std::u16string_view text) {
     if (text.empty()) return {};
     const int most = ToPixels(360);
     const bool isShort = QFontMetrics(QToolTip::font()).size(0, ToQt(text)).width() <= most;
-    const QString begin = isShort
-                              ? "<div style='white-space: nowrap'>"
-                              : QString("<table cellspacing='0' cellpadding='0' width='%1'><td>").arg(most);
+    const QString begin =
+        isShort ? "<div style='white-space: nowrap'>"
+                : QString("<table cellspacing='0' cellpadding='0' width='%1'><tr><td>").arg(most);
     return begin + ToQt(text).toHtmlEscaped().replace('\n', "<br>");
 }
 

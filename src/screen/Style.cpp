@@ -35,12 +35,13 @@ QStyleOptionViewItem Tinted(const QStyleOption& option) {
 }
 
 // Boxes and circles get an edge that is a little darker than their ground. On a dark one nobody would see it.
-QStyleOptionButton Edged(const QStyleOption& option) {
+// The edge of a circle is smoothed, and so fainter.
+QStyleOptionButton Edged(const QStyleOption& option, bool isRound) {
     QStyleOptionButton edged = static_cast<const QStyleOptionButton&>(option);
     const QColor ground = option.palette.color(QPalette::Window);
     const QColor text = option.palette.color(QPalette::WindowText);
     const bool isDark = ground.lightness() < text.lightness();
-    edged.palette.setColor(QPalette::Window, Mix(text, ground, isDark ? 0.6 : 0.15));
+    edged.palette.setColor(QPalette::Window, Mix(text, ground, !isDark ? 0.15 : isRound ? 1 : 0.6));
     return edged;
 }
 
@@ -141,7 +142,7 @@ void Style::drawPrimitive(PrimitiveElement element, const QStyleOption* option, 
         return QProxyStyle::drawPrimitive(element, &scaled, painter, widget);
     }
     if (element == PE_IndicatorCheckBox || element == PE_IndicatorRadioButton) {
-        const QStyleOptionButton edged = Edged(*option);
+        const QStyleOptionButton edged = Edged(*option, element == PE_IndicatorRadioButton);
         return QProxyStyle::drawPrimitive(element, &edged, painter, widget);
     }
     const auto* const frame = qstyleoption_cast<const QStyleOptionFrame*>(option);

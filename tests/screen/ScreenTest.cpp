@@ -257,10 +257,11 @@ TEST(Screen, ShowsAShortTipOnOneLine) {
     EXPECT_GT(line, 0);
     EXPECT_EQ(getHeight(u"The loop current is <b>outside</b> its limits"), line);
     EXPECT_GT(getHeight(u"The first line\nand the second"), line);
-    EXPECT_GT(
-        getHeight(u"What takes more than half of a screen is read more easily when it stands on several "
-                  u"lines, one below the other"),
-        line);
+    const int several = getHeight(
+        u"What takes more than half of a screen is read more easily when it stands on several "
+        u"lines, one below the other");
+    EXPECT_GT(several, line);
+    EXPECT_LT(several, 3 * line) << "it hides no more than it has to";
 }
 
 TEST(Screen, SurvivesHandlersThatDoTheirWorst) {

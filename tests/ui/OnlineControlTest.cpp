@@ -252,7 +252,8 @@ TEST_F(OnlineControl, ShowsNoLiveValueOfAnEarlierVisit) {
     user.Run();
     EXPECT_EQ(ReadMark(u"Valve fully closed"), u"No present value from the actuator");
     EXPECT_TRUE(WaitUntil([&] { return Read(u"Valve fully closed") == u"No"; }));
-    EXPECT_TRUE(WaitUntil([&] { return !IsStatusShown(u"Insecure value"); })) << "all of them have come";
+    EXPECT_TRUE(WaitUntil([&] { return !IsStatusShown(u"Some values are not available"); }))
+        << "all of them have come";
     PickPage(FindPage(u"Torque"));
     user.Run();
     EXPECT_NE(ReadMark(u"Closing torque"), u"No present value from the actuator");
