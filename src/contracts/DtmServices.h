@@ -77,7 +77,7 @@ enum class EditCode : int32_t {
     ReportUploadFailure = 11,   // the user has read of it; the DTM does nothing more
     PreEditActions = 12,        // worker: a ListOfControls element
     PostEditAction = 13,        // worker: a parameter id
-    Close = 14,                 // may ask whether to apply; VARIANT_FALSE: nothing can be written any more
+    Close = 14,                 // may ask whether to apply; VARIANT_FALSE: there is nothing to decide
     ApplyValue = 15,            // an ApplyData element
     UpdateNavigation = 16,
     ExecuteCommand = 17,  // worker: a CommandIdentifier element

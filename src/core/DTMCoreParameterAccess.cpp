@@ -291,7 +291,8 @@ HRESULT CDTMCore::ManageEditSession(int32_t uiKind, int32_t code, BSTR data, VAR
                 return SendNavigationUpdate(kind);
             case EditCode::Close:
                 if (uiKind == kOfflineKind) AskToApplyOfflineChanges();
-                *result = isClosing_ ? VARIANT_FALSE : VARIANT_TRUE;
+                if (!isClosing_ && !(IsOnlineKind(uiKind) && onlineEdits_.AreAllApplied()))
+                    *result = VARIANT_TRUE;
                 return;
             default:
                 break;
@@ -375,13 +376,16 @@ void CDTMCore::ApplyModifiedParameters(int32_t uiKind) {
     if (uiKind != kOnlineKind) return;
     queue_.Start();
     onlineEdits_.Apply();
-    queue_.PushFront(std::make_unique<CommandRequest>([this] { work_.ApplyModifedOnlineParameters(); },
-                                                      [this](bool) {
-                                                          onlineEdits_.EndApply();
-                                                          Frame().GetUIManager().NotifyAllControls(
-                                                              ControlNotification::WritingEnded, u"");
-                                                      },
-                                                      CommandRequest::Kind::Apply));
+    auto request = std::make_unique<CommandRequest>([this] { work_.ApplyModifedOnlineParameters(); },
+                                                    [this](bool) {
+                                                        onlineEdits_.EndApply();
+                                                        Frame().GetUIManager().NotifyAllControls(
+                                                            ControlNotification::WritingEnded, u"");
+                                                    },
+                                                    CommandRequest::Kind::Apply);
+    // As while the communication is being released. Nobody may believe that they are written.
+    if (!queue_.PushFront(std::move(request)))
+        throw CBaseException(u"CDTMCore::ApplyModifiedParameters", ErrorCode::Busy);
 }
 
 // A transfer may begin while the frame is asked for the data set.

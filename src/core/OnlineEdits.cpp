@@ -1,5 +1,7 @@
 #include "core/OnlineEdits.h"
 
+#include <algorithm>
+
 #include "DeviceModel/DeviceModel.h"
 #include "DeviceModel/parameters/ParameterBase.h"
 #include "DeviceModel/parameters/Parameters.h"
@@ -64,6 +66,12 @@ void COnlineEdits::Apply() {
 void COnlineEdits::EndApply() {
     const ValueScope scope(*model_.GetParameters());
     if (--applies_ == 0) applied_.clear();
+}
+
+bool COnlineEdits::AreAllApplied() const {
+    const ValueScope scope(*model_.GetParameters());
+    const std::vector<int32_t> edits = Memory().GetModifiedParameterIds();
+    return !edits.empty() && std::ranges::all_of(edits, [this](int32_t id) { return applied_.contains(id); });
 }
 
 bool COnlineEdits::SetActuator(uint32_t serialNumber) {

@@ -24,8 +24,9 @@ class COnlineEdits {
 
     std::u16string Enter(int32_t parameterId, std::u16string_view value);  // returns the error
     void Discard();
-    void Apply();     // they wait to be written, with those that wait already
-    void EndApply();  // of one of these; what none of them has written isn't written any more
+    void Apply();                // they wait to be written, with those that wait already
+    void EndApply();             // of one of these; what none of them has written isn't written any more
+    bool AreAllApplied() const;  // there are some, and each waits to be written
 
     bool SetActuator(uint32_t serialNumber);  // true: it isn't the former one
     std::vector<CPrimitiveParameter*> GetApplied() const;

@@ -383,10 +383,12 @@ bool CEditModel::MayCloseWithEdits() {
     if ((!isInvalid && !HasEdits()) || !dtm_.Manage(EditCode::Close)) return true;
     const MessageResult answer = AskAboutChanges(isInvalid, HasEdits(), DefaultButton::Cancel);
     if (answer == MessageResult::NoButton) return true;
+    if (answer != MessageResult::Yes) return Settle(answer);
     // The question may have been open for long.
-    if (answer != MessageResult::Yes || ReadDtmState() == u"Online") return Settle(answer);
-    dtm_.ShowMessage(MessageType::Information, GetText(u"ONLINEUI_MSGBOX_TITLE"),
-                     GetText(u"CHANGES_NEED_CONNECTION"));
+    if (ReadDtmState() == u"Online" && ApplyChanges()) return true;
+    if (dtm_.Manage(EditCode::Close))
+        dtm_.ShowMessage(MessageType::Information, GetText(u"ONLINEUI_MSGBOX_TITLE"),
+                         GetText(u"CHANGES_NEED_CONNECTION"));
     return false;
 }
 

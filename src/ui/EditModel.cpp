@@ -212,19 +212,22 @@ bool CEditModelBase::MayLeave(const IApplicationView& view) {
     return true;
 }
 
+// A button that wasn't offered is no answer: some frames know only OK.
 MessageResult CEditModelBase::AskAboutChanges(bool areInvalid, bool areModified,
                                               DefaultButton defaultButton) {
+    using enum MessageResult;
     const std::u16string title = GetText(u"CUSTOM_MSGBOX_TITLE");
-    if (!areInvalid)
-        return dtm_.Ask(title, GetText(u"CUSTOM_VIEW_CHANGE_MESSAGE"), MessageButtons::YesNoCancel,
-                        defaultButton, MessageResult::No);
+    if (!areInvalid) {
+        const MessageResult answer = dtm_.Ask(title, GetText(u"CUSTOM_VIEW_CHANGE_MESSAGE"),
+                                              MessageButtons::YesNoCancel, defaultButton, No);
+        return answer == Yes || answer == No || answer == Cancel ? answer : NoButton;
+    }
     const std::u16string text =
         GetText(areModified ? u"CUSTOM_VIEW_CHANGE_WITH_INVALID_PARAMETER_MESSAGE"
                             : u"CUSTOM_VIEW_CHANGE_WITH_INVALID_PARAMETER_MESSAGE_ONLY");
     const MessageResult answer =
-        dtm_.Ask(title, text, MessageButtons::OkCancel, DefaultButton::Cancel, MessageResult::Cancel);
-    if (answer == MessageResult::Ok) return MessageResult::No;
-    return answer == MessageResult::NoButton ? answer : MessageResult::Cancel;
+        dtm_.Ask(title, text, MessageButtons::OkCancel, DefaultButton::Cancel, Cancel);
+    return answer == Ok ? No : answer == Cancel ? Cancel : NoButton;
 }
 
 bool CEditModelBase::Settle(MessageResult answer) {

@@ -344,6 +344,7 @@ TEST_F(FrameUser, FindsEveryTabAgainWhenTheWindowStaysOpen) {
     CloseFrame(MessageResult::Cancel);  // the changes would be lost
     expectTabs({offline, online}, 0);
     EXPECT_EQ(Read(u"Closing torque"), u"60");
+    EXPECT_EQ(GetFocus(), FindValue(u"Closing torque"));
 
     Press(u"Apply");
     Choose(u"Actuator ▾", u"Online");

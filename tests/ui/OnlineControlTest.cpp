@@ -384,6 +384,25 @@ TEST_F(OnlineControl, AsksWhatBecomesOfChangesWhenItIsClosed) {
     EXPECT_THAT(told, testing::HasSubstr("Closing torque"));
 }
 
+TEST_F(OnlineControl, StaysOpenWithChangesThatCantBeWrittenAnyMore) {
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"83");
+    std::string told;
+    site->onUserDialog = [&](std::u16string_view message) {
+        told = text::ToUtf8(message);
+        return u"buttonYes";
+    };
+    bench.actuator->Misbehave({.delay = 500});
+    ASSERT_TRUE(site->Ask(&IDtm::PrepareToReleaseCommunication));
+    EXPECT_FALSE(site->CloseControls());
+    EXPECT_THAT(told, testing::HasSubstr("isn't connected"));
+    EXPECT_TRUE(DtmSite::WaitUntil([&] { return site->HasEvent("OnPreparedToReleaseCommunication"); }));
+    EXPECT_TRUE(site->Ask(&IDtm::ReleaseCommunication));
+    EXPECT_EQ(Read(u"Closing torque"), u"83");
+    EXPECT_TRUE(site->SetCommunication(bench.channel.Get()));
+    bench.actuator->Behave();
+}
+
 TEST_F(OnlineControl, AsksNobodyWhoseAnswerCouldntBeFollowed) {
     site->onUserDialog = [](std::u16string_view message) {
         ADD_FAILURE() << text::ToUtf8(message);
@@ -397,6 +416,19 @@ TEST_F(OnlineControl, AsksNobodyWhoseAnswerCouldntBeFollowed) {
     EXPECT_TRUE(site->CloseControls()) << "while it is being written";
     EXPECT_TRUE(WaitUntil([&] { return ReadClosingTorque() == 65; }));
     bench.actuator->Behave();
+
+    Open(kOnlineFunction);
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"67");
+    bench.actuator->Misbehave({.times = 10, .delay = 200});
+    ASSERT_TRUE(site->Request(&IDtmOnlineParameter::UploadRequest, u"goes first"));
+    user.Click(FindText(u"Apply"));
+    user.Run();
+    EXPECT_TRUE(site->CloseControls());
+    ASSERT_TRUE(site->OpenControl(kOnlineFunction));
+    EXPECT_TRUE(site->CloseControls()) << "opened again while it waits to be written";
+    bench.actuator->Behave();
+    EXPECT_TRUE(WaitUntil([&] { return ReadClosingTorque() == 67; }));
 
     Open(kOnlineFunction);
     ChoosePage(u"Torque");

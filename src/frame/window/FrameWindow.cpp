@@ -380,6 +380,7 @@ bool FrameWindow::MayLeave() {
     if (IsTransferring()) return false;
     const auto tabs = As<TabControl>(tabs_);
     const int32_t inFront = tabs->GetCurSel();
+    const HWND focused = GetFocus();
     std::vector<int32_t> functions;
     for (const DtmSite::OpenedControl& document : site_->GetControls())
         functions.push_back(document.functionId);
@@ -389,6 +390,7 @@ bool FrameWindow::MayLeave() {
     for (const int32_t id : functions)
         if (FindDocument(id) < 0) OpenFunction(id);
     tabs->Pick(refusing < 0 ? inFront : refusing);
+    IsWindowVisible(focused) ? SetFocus(focused) : FocusDocument();
     return false;
 }
 
