@@ -44,8 +44,8 @@ class CEditModelBase : public IUIEditModel, protected IUIEventCallback {
     // Its values as the DTM has them. With `reads`, those that only the device can tell are asked for.
     virtual void RefreshActiveView(bool reads = false) = 0;
     virtual bool MayDiscard() const { return true; }  // the edits that wait in the DTM
-    // The user has given up what is still marked, for a transfer, and isn't asked about it again. The DTM has it:
-    // it is back when that fails.
+    // The user has given up what is still marked, for a transfer, and isn't asked about it again. The DTM has
+    // it: it is back when that fails.
     virtual bool AreChangesGivenUp() const { return false; }
     virtual void OnValueSet(const CValueEvent&) {}
     void RefreshMarks();  // edits have come or gone
