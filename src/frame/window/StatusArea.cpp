@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int32_t kLineHeight = 30;
-constexpr int32_t kMargin = 8;
+constexpr int32_t kEdge = 8;
 constexpr int32_t kStateWidth = 220;
 constexpr int32_t kTitleWidth = 170;
 constexpr int32_t kProgressWidth = 200;  // with the button
@@ -42,10 +42,10 @@ void StatusArea::PlaceWindows() {
     MoveWindow(line_, {0, 0, width, 1});
     // In a narrow window the state makes room for what is under way.
     const bool isBusy = GetStyle(title_) & WS_VISIBLE;
-    const int32_t room = width - 2 * kMargin - (isBusy ? kProgressWidth + kMargin : 0);
+    const int32_t room = width - 2 * kEdge - (isBusy ? kProgressWidth + kEdge : 0);
     const int32_t state = isBusy ? std::clamp(room - kTitleWidth, 0, kStateWidth) : room;
-    MoveWindow(state_, {kMargin, 2, state, kLineHeight - 4});
-    MoveWindow(title_, {kMargin + state, 2, room - state, kLineHeight - 4});
+    MoveWindow(state_, {kEdge, 2, state, kLineHeight - 4});
+    MoveWindow(title_, {kEdge + state, 2, room - state, kLineHeight - 4});
     MoveWindow(progress_, {width - kProgressWidth, 10, 100, 10});
     MoveWindow(cancel_, {width - 90, 2, 82, kLineHeight - 4});
     MoveWindow(reports_, {0, kLineHeight, width, height - kLineHeight});
