@@ -15,6 +15,7 @@ class DifficultDtm : public Engineer {
         dtm = MakeObject<MeddlingDtm>(site->GetDtm());
     }
     void TearDown() override {
+        dtm->onCall = nullptr;  // what it uses has gone with the test's body
         DiscardWhenAsked();
         EXPECT_TRUE(!control || Close());
         Engineer::TearDown();
