@@ -38,11 +38,17 @@ class Engineer : public Person {
     // What only a timer brings about comes at once. Who merely pauses goes on by himself: no clock may run
     // ahead of him.
     virtual bool WaitUntil(const std::function<bool()>& isTrue) {
-        return DtmSite::WaitUntil([&] {
+        const uint32_t start = timers.GetTickCount();
+        bool isOver = false;
+        const bool hasEnded = DtmSite::WaitUntil([&] {
             if (isTrue()) return true;
-            if (Quiet::IsCertain()) timers.Skip();
-            return false;
+            if (!Quiet::IsCertain()) return false;
+            if (isTrue()) return true;  // since the first look
+            timers.Skip();
+            isOver = timers.GetTickCount() - start >= DtmSite::kPatience;
+            return isOver;
         });
+        return hasEnded && !isOver;
     }
     // Until the DTM has nothing more to tell.
     void Settle() override {
