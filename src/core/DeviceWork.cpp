@@ -293,11 +293,12 @@ void CDeviceWork::TellRemarks(const CTransferRemarks& remarks, bool areAllWritte
 bool CDeviceWork::WriteAppliedEdit(CPrimitiveParameter& edit, CTransferRemarks& remarks) {
     const CConnectionScope device(&access_, acceptedConnection_);
     std::vector<CPrimitiveParameter*> known = GetValues(OnlineMemory());
+    COnlineEdits::Former former;
     {
         const ValueScope scope(*model_.GetParameters());
         std::erase_if(known, [](const CPrimitiveParameter* one) { return !one->IsValid(); });
+        former = edits_.MakeValue(edit);
     }
-    COnlineEdits::Former former = edits_.MakeValue(edit);
     bool isWritten = false;
     ICommunication& communication = *model_.GetCommunicationService();
     CTransferRemarks own;  // also on what else the exchange carries

@@ -28,8 +28,7 @@ class CDeviceWork {
                 const CRequestQueue& queue, COnlineEdits& edits)
         : frame_(frame), model_(model), access_(access), queue_(queue), edits_(edits) {}
 
-    // For a transfer, before the exchange. False: the identification service knows why, and the user doesn't
-    // yet.
+    // For a transfer, before the exchange. False: the identification service knows why; nobody has been told.
     bool CheckActuator();
     // And after it.
     void AlignOnlineValues(bool isWholeDataSet);

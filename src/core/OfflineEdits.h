@@ -39,5 +39,5 @@ class COfflineEdits {
     int32_t transfers_ = 0;         // from request to end
     std::vector<int32_t> givenUp_;  // parameters
     CBinaryBuffer givenUpValues_;
-    bool isReplacementUntold_ = false;
+    bool isReplacementUntold_ = false;  // the user may still believe that he can apply them
 };

@@ -36,7 +36,7 @@ class COnlineEdits {
     // it.
     struct Former {
         std::vector<uint8_t> value;
-        ValueOrigin origin;
+        ValueOrigin origin{};
     };
     Former MakeValue(CPrimitiveParameter& edit);
     void TakeBack(CPrimitiveParameter& edit, const Former& former);  // it is an edit again
