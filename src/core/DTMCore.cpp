@@ -263,6 +263,7 @@ _variant_t CDTMCore::Callback_GetItem(std::u16string_view key) {
     if (key == u"DTMVersion")
         return CXMLUtilities::GetAttributeValue(branding_.GetDTMInformation(),
                                                 u"./DtmInfo/fdt:VersionInformation", u"version", false);
+    if (key == u"AreChangesBeingWritten") return onlineEdits_.AreBeingWritten() ? u"1" : u"0";
     if (key == u"IsIdentityCheckNeeded") return work_.IsIdentityCheckNeeded() ? u"1" : u"0";
     if (key == u"CyclicTimeInterval") return _variant_t::FromBits(VT_UINT, settings_.cyclicTimeInterval);
     if (key == u"LanguageCode") return GetLanguageSupport()->GetLanguage();

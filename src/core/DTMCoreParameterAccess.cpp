@@ -291,7 +291,7 @@ HRESULT CDTMCore::ManageEditSession(int32_t uiKind, int32_t code, BSTR data, VAR
                 return SendNavigationUpdate(kind);
             case EditCode::Close:
                 if (uiKind == kOfflineKind) AskToApplyOfflineChanges();
-                if (!isClosing_ && !(IsOnlineKind(uiKind) && onlineEdits_.AreAllApplied()))
+                if (!isClosing_ && !(IsOnlineKind(uiKind) && onlineEdits_.AreBeingWritten()))
                     *result = VARIANT_TRUE;
                 return;
             default:
@@ -375,10 +375,10 @@ void CDTMCore::ApplyModifiedParameters(int32_t uiKind) {
     if (uiKind == kOfflineKind) return ApplyOfflineParameters();
     if (uiKind != kOnlineKind) return;
     queue_.Start();
-    onlineEdits_.Apply();
+    if (!onlineEdits_.BeginWriting()) return;
     auto request = std::make_unique<CommandRequest>([this] { work_.ApplyModifedOnlineParameters(); },
                                                     [this](bool) {
-                                                        onlineEdits_.EndApply();
+                                                        onlineEdits_.EndWriting();
                                                         Frame().GetUIManager().NotifyAllControls(
                                                             ControlNotification::WritingEnded, u"");
                                                     },
@@ -405,14 +405,7 @@ void CDTMCore::ApplyOfflineParameters() {
 }
 
 void CDTMCore::DiscardModifiedParameters(MemoryKind kind) {
-    if (kind == MemoryKind::Offline) return offlineEdits_.Discard();
-    const bool isNamedByEdit = [&] {  // the DTM, which then gets the name back that its device has sent
-        const ValueScope scope(*model_.GetParameters());
-        return std::ranges::count(GetMemory(kind).GetModifiedParameterIds(), kTag) > 0 &&
-               GetMemory(kind).GetPrimitiveParameter(kTag)->GetTimeStamp() != 0;
-    }();
-    onlineEdits_.Discard();
-    if (isNamedByEdit) TakeTagOf(kind);
+    kind == MemoryKind::Offline ? offlineEdits_.Discard() : onlineEdits_.Discard();
 }
 
 // Always into the data set, whoever asks.

@@ -1,13 +1,14 @@
 #include "core/DeviceWork.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "DeviceModel/DeviceModel.h"
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/hart/ExchangeReport.h"
 #include "DeviceModel/hart/TransferRemarks.h"
+#include "DeviceModel/parameters/BinaryBuffer.h"
 #include "DeviceModel/parameters/ParameterBase.h"
-#include "DeviceModel/parameters/ParameterNames.h"
 #include "DeviceModel/parameters/Parameters.h"
 #include "DeviceModel/parameters/ValueScope.h"
 #include "DeviceModel/parameters/ValueWrapper.h"
@@ -47,7 +48,14 @@ void CDeviceWork::ForgetWhatWasSent() {
 // Device and data set agree now, so the online values are known too. A download says nothing about those that
 // it doesn't write.
 void CDeviceWork::AlignOnlineValues(bool isWholeDataSet) {
-    OnActuatorKnown(model_.GetIdentificationService()->GetSerialNumber());
+    const std::u16string givenUp = OnActuatorKnown(model_.GetIdentificationService()->GetSerialNumber());
+    TakeTransferredValues(isWholeDataSet);
+    IOnlineConsistencyService* const service = model_.GetOnlineConsistencyService();
+    if (service && isWholeDataSet) service->SetConsistent();
+    TellGivenUp(givenUp);
+}
+
+void CDeviceWork::TakeTransferredValues(bool isWholeDataSet) {
     const ValueScope scope(*model_.GetParameters());
     std::vector<CPrimitiveParameter*> transferred =
         GetValues(*model_.GetParameters()->GetMemory(MemoryKind::Offline));
@@ -64,8 +72,6 @@ void CDeviceWork::AlignOnlineValues(bool isWholeDataSet) {
         }
         OnlineMemory().RunUpdaters(false);
     });
-    IOnlineConsistencyService* const service = model_.GetOnlineConsistencyService();
-    if (service && isWholeDataSet) service->SetConsistent();
 }
 
 // ---- is it the device that the settings are for?
@@ -102,10 +108,11 @@ bool CDeviceWork::CheckDeviceIdentity(bool tellsUser) {
     IIdentificationService* const service = model_.GetIdentificationService();
     if (service && service->IsExpectedDeviceTypeConnected() &&
         (acceptedConnection_ = access_.GetConnectionId()) != 0) {
-        OnActuatorKnown(service->GetSerialNumber());
+        const std::u16string givenUp = OnActuatorKnown(service->GetSerialNumber());
         identity_ = Identity::Accepted;
         controls.NotifyControl(ProgIds::OnlineUI, ControlNotification::IdentityCheckEnded, u"1");
-        return true;
+        TellGivenUp(givenUp);
+        return HasAcceptedDevice();  // the box may have been open for long
     }
     identity_ = Identity::Refused;
     controls.NotifyControl(ProgIds::OnlineUI, ControlNotification::IdentityCheckEnded, u"2");
@@ -122,7 +129,8 @@ void CDeviceWork::PrepareOnlineAccess() {
     if (!HasAcceptedDevice() && identity_ == Identity::Unknown) CheckDeviceIdentity();
     if (IUIService* const service = model_.GetUIService()) service->SetDescriptionOption(300);
     IOnlineConsistencyService* const service = model_.GetOnlineConsistencyService();
-    if (!service || !IsAccepted() || service->IsConsistent() || incompleteConnection_ == acceptedConnection_)
+    if (!service || !HasAcceptedDevice() || service->IsConsistent() ||
+        incompleteConnection_ == acceptedConnection_)
         return;
     if (!service->CreateConsistentOnlineDataSet()) incompleteConnection_ = acceptedConnection_.load();
     CompareWithDataSet();
@@ -216,13 +224,24 @@ void CDeviceWork::ExecutePostEditAction(MemoryKind memoryKind, int32_t parameter
 
 // ---- what the user has changed online
 
-void CDeviceWork::OnActuatorKnown(uint32_t serialNumber) {
-    const ValueScope scope(*model_.GetParameters());
-    if (edits_.SetActuator(serialNumber)) ForgetFormerActuator();
+std::u16string CDeviceWork::OnActuatorKnown(uint32_t serialNumber) {
+    const std::optional<uint32_t> former = std::exchange(actuator_, serialNumber);
+    if (!former || former == serialNumber) return {};
+    std::u16string givenUp = edits_.GiveUp();
+    ForgetFormerActuator();
+    return givenUp;
+}
+
+void CDeviceWork::TellGivenUp(const std::u16string& edits) {
+    if (edits.empty()) return;
+    CUserDialog(&frame_).ShowDialog(MessageType::Stop,
+                                    GetLanguageText(u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_TITLE"),
+                                    GetLanguageText(u"EDITS_FOR_ANOTHER_ACTUATOR") + u"\n" + edits);
 }
 
 // What it has told says nothing about the one that is there now.
 void CDeviceWork::ForgetFormerActuator() {
+    const ValueScope scope(*model_.GetParameters());
     for (CPrimitiveParameter* const value : GetValues(OnlineMemory())) {
         if (!value->IsCommunicated() || value->IsComputed()) continue;
         value->SetTimeStamp(0);
@@ -239,15 +258,15 @@ void CDeviceWork::ApplyModifedOnlineParameters() {
         WriteAppliedEdits();
 }
 
-// One that the device doesn't take is passed over.
+// One that the device doesn't take is passed over. When another device answers, all are given up: what is
+// left there are the former one's values.
 void CDeviceWork::WriteAppliedEdits() {
     CUIManager& controls = frame_.GetUIManager();
     const auto tell = [&](ControlNotification kind, size_t number) {
         controls.NotifyAllControls(kind, CConversions::to_string(static_cast<uint32_t>(number)));
     };
-    const std::vector<CPrimitiveParameter*> edits = edits_.GetApplied();
+    const std::vector<CPrimitiveParameter*> edits = edits_.Get();
     tell(ControlNotification::WritingStarted, edits.size());
-    std::vector<CPrimitiveParameter*> othersEdits;
     CTransferRemarks remarks;
     bool areAllWritten = true;
     for (size_t i = 0; i < edits.size(); ++i) {
@@ -258,18 +277,13 @@ void CDeviceWork::WriteAppliedEdits() {
                             {edits.begin() + static_cast<ptrdiff_t>(i), edits.end()});
             break;
         }
-        if (edits_.IsForAnotherActuator(*edits[i]))
-            othersEdits.push_back(edits[i]);
-        else if (WriteAppliedEdit(*edits[i], remarks))
+        if (edits_.Get().empty()) break;
+        if (WriteAppliedEdit(*edits[i], remarks))
             tell(ControlNotification::ParameterWritten, i + 1);
         else
             areAllWritten = false;
     }
     TellRemarks(remarks, areAllWritten);
-    if (!othersEdits.empty())
-        CUserDialog(&frame_).ShowDialog(
-            MessageType::Stop, GetLanguageText(u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_TITLE"),
-            text::Format(GetLanguageText(u"EDITS_FOR_ANOTHER_ACTUATOR"), NameParameters(othersEdits)));
 }
 
 // Whoever applies and leaves at once sees neither marks nor messages any more.
@@ -281,23 +295,30 @@ bool CDeviceWork::HasUserLeft() const {
 void CDeviceWork::TellRemarks(const CTransferRemarks& remarks, bool areAllWritten) {
     if (remarks.IsEmpty()) return;
     const bool hasLeft = HasUserLeft();
+    const bool areMarked = !hasLeft && !edits_.Get().empty();
     std::u16string text = remarks.GetText(UINT32_MAX);
     if (!areAllWritten)
-        text += u"\n" + GetLanguageText(hasLeft ? u"CHANGES_MAYBE_LOST" : u"CHANGES_STILL_MARKED");
+        text += u"\n" + GetLanguageText(areMarked ? u"CHANGES_STILL_MARKED" : u"CHANGES_MAYBE_LOST");
     if (!remarks.HasAnswer() && !hasLeft) return frame_.SignalError(text);
     CUserDialog(&frame_).ShowDialog(
         areAllWritten ? MessageType::Information : MessageType::Stop,
         GetLanguageText(remarks.HasAnswer() ? u"RESPONSE_CODE" : u"ONLINEUI_MSGBOX_TITLE"), text);
 }
 
+// It is the online value while it is being written.
 bool CDeviceWork::WriteAppliedEdit(CPrimitiveParameter& edit, CTransferRemarks& remarks) {
     const CConnectionScope device(&access_, acceptedConnection_);
     std::vector<CPrimitiveParameter*> known = GetValues(OnlineMemory());
-    COnlineEdits::Former former;
+    CValueWrapper& value = *edit.GetValueWrapper();
+    CBinaryBuffer former, entered;
+    ValueOrigin formerOrigin{};
     {
         const ValueScope scope(*model_.GetParameters());
         std::erase_if(known, [](const CPrimitiveParameter* one) { return !one->IsValid(); });
-        former = edits_.MakeValue(edit);
+        former = *OnlineMemory().GetBuffer(false);
+        entered = *OnlineMemory().GetBuffer(true);
+        formerOrigin = edit.GetValueOrigin();
+        value.CopyWorkingToMain();
     }
     bool isWritten = false;
     ICommunication& communication = *model_.GetCommunicationService();
@@ -312,8 +333,9 @@ bool CDeviceWork::WriteAppliedEdit(CPrimitiveParameter& edit, CTransferRemarks& 
     if (!own.IsAbout(isMeant))
         remarks.Add(CTransferRemarks::Origin::Line, GetLanguageText(u"CHANGE_NOT_WRITTEN"), {&edit});
     const ValueScope scope(*model_.GetParameters());
-    if (device.HasEnded()) former.origin = ValueOrigin::Unknown;
-    edits_.TakeBack(edit, former);
+    value.CopyToMain(former);
+    value.CopyToWorking(entered);
+    edit.SetValueOrigin(device.HasEnded() ? ValueOrigin::Unknown : formerOrigin);
     if (error.IsSet())
         edit.SetTimeStamp(0);  // only the answer may have been lost: nobody knows what it has
     else
@@ -341,7 +363,7 @@ std::u16string CDeviceWork::Print(std::u16string_view functionCall) {
         PrepareOnlineAccess();
     }
     std::u16string documentation =
-        service->GetDocumentationForFunctionCall(functionCall, isOnline && IsAccepted());
+        service->GetDocumentationForFunctionCall(functionCall, isOnline && HasAcceptedDevice());
     if (isOnline) CompareWithDataSet();
     return documentation;
 }

@@ -2,11 +2,12 @@
 // online, and printing. The frame and the user interfaces hear of it.
 //
 // It knows which device has been accepted, on which connection. No setting goes to a device whose identity
-// hasn't been accepted since the connection was made, and no entry to another one than it was made for.
+// hasn't been accepted since the connection was made.
 #pragma once
 
 #include <atomic>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -67,7 +68,10 @@ class CDeviceWork {
     void DoOnline(const Location& caller, const Work& work);  // with the accepted device
     template <class Action>
     void ExecuteEditAction(const Action& action, std::u16string_view disconnectedKey);
-    void OnActuatorKnown(uint32_t serialNumber);
+    void TakeTransferredValues(bool isWholeDataSet);
+    // What was entered for another one is given up then, and returned for the user to read.
+    [[nodiscard]] std::u16string OnActuatorKnown(uint32_t serialNumber);
+    void TellGivenUp(const std::u16string& edits);
     void ForgetFormerActuator();
     void WriteAppliedEdits();
     bool WriteAppliedEdit(CPrimitiveParameter& edit, CTransferRemarks& remarks);  // false: it stays one
@@ -81,6 +85,7 @@ class CDeviceWork {
     CHartAccessSynchron& access_;
     const CRequestQueue& queue_;
     COnlineEdits& edits_;
+    std::optional<uint32_t> actuator_;  // the last one that was there, by its serial number
     std::atomic<Identity> identity_ = Identity::Unknown;
     std::atomic<uint32_t> acceptedConnection_ = 0;
     // Reading all online values failed on it. Until somebody asks for them all again, each is read by itself.

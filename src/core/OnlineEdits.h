@@ -1,58 +1,41 @@
 // What the user has entered for the device, until it is written or discarded.
 //
-// Each entry is for the actuator that was there then, or for the first one that answers, and no other one
-// gets it. Those that have been applied are written in any case, whatever is entered or discarded meanwhile.
+// All of it is for one actuator: when another one answers, it is given up. From "Apply" until the end of the
+// writing nothing is entered or discarded, so what is written is what the user has applied.
 #pragma once
 
 #include <cstdint>
-#include <map>
-#include <optional>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "DeviceModel/parameters/BinaryBuffer.h"
-
+class CBinaryBuffer;
 class CPrimitiveParameter;
 class IDeviceModel;
 class IVirtualMemory;
-enum class ValueOrigin;
 
 class COnlineEdits {
   public:
-    explicit COnlineEdits(IDeviceModel& model) : model_(model) {}
+    // `onTagDropped`: the device keeps the name that it has told.
+    COnlineEdits(IDeviceModel& model, std::function<void()> onTagDropped)
+        : model_(model), onTagDropped_(std::move(onTagDropped)) {}
 
     std::u16string Enter(int32_t parameterId, std::u16string_view value);  // returns the error
     void Discard();
-    void Apply();                // they wait to be written, with those that wait already
-    void EndApply();             // of one of these; what none of them has written isn't written any more
-    bool AreAllApplied() const;  // there are some, and each waits to be written
+    std::u16string GiveUp();  // also what is being written. Returns a line for each, with its value
 
-    bool SetActuator(uint32_t serialNumber);  // true: it isn't the former one
-    std::vector<CPrimitiveParameter*> GetApplied() const;
-    bool IsForAnotherActuator(const CPrimitiveParameter& edit) const;
-
-    // An applied edit is the online value while it is being written. What has been entered since stays over
-    // it.
-    struct Former {
-        std::vector<uint8_t> value;
-        ValueOrigin origin{};
-    };
-    Former MakeValue(CPrimitiveParameter& edit);
-    void TakeBack(CPrimitiveParameter& edit, const Former& former);  // it is an edit again
+    bool BeginWriting();  // the user has applied them. False: they are being written already
+    void EndWriting();    // what hasn't been written is still there
+    bool AreBeingWritten() const;
+    std::vector<CPrimitiveParameter*> Get() const;  // that the user sees; others follow from them
 
   private:
-    using Actuator = std::optional<uint32_t>;  // its serial number
-
     IVirtualMemory& Memory() const;
     void KeepOverUnknownValue(const CPrimitiveParameter& parameter, const CBinaryBuffer& before);
+    void Drop();
 
     IDeviceModel& model_;
-
-    // In a scope of the values:
-    Actuator actuator_;                    // the last one
-    std::map<int32_t, Actuator> entered_;  // by parameter: for whom
-    std::map<int32_t, Actuator> applied_;  // likewise: one may be entered anew meanwhile, for somebody else
-    CBinaryBuffer appliedValues_;
-    int32_t applies_ = 0;  // that haven't ended
+    const std::function<void()> onTagDropped_;
+    bool areBeingWritten_ = false;  // in a scope of the values
 };

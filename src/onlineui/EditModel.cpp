@@ -53,6 +53,8 @@ void CEditModel::Start() {
     const bool areChecksExpected = AreChecksNeeded() && HasCommunication(state);
     OnStateChanged(state);
     controller_.SetLayout(dtm_.GetLayout());
+    // By a window that has been closed since.
+    if (dtm_.GetItem(u"AreChangesBeingWritten") == u"1") SetApplying(true);
     if (areChecksExpected) {
         controller_.HideToolbar(true);
         checks_.Expect();

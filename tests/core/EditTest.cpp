@@ -8,6 +8,7 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 
 class EditThreads : public WorkingDtm {
   protected:
@@ -189,9 +190,11 @@ TEST_F(EditThreads, WhoeverAppliesAndLeavesIsToldWhatWasntWritten) {
     }
 }
 
-// Whoever answers in its place gets none of them, and they stay edits.
+// Whoever answers in its place gets none of them. One of another type isn't taken for one.
 TEST_F(EditThreads, OnlineEditsAreForOneActuatorOnly) {
-    const Misbehaviour anotherDevice{.command = 0, .data = wire::Bytes(22, 1)};
+    const Misbehaviour anotherType{.command = 0, .data = wire::Bytes(22, 1)};
+    Misbehaviour anotherOne{.command = 0, .data = bench.actuator->Execute(0).data};
+    ++anotherOne.data->at(11);
     ScriptedControl& online = Open(kOnlineFunction);
     const auto apply = [&] {
         online.notifications.clear();
@@ -200,78 +203,52 @@ TEST_F(EditThreads, OnlineEditsAreForOneActuatorOnly) {
         EXPECT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
         return bench.actuator->TakeCommands();
     };
+    const auto takeWhatIsTold = [&] {
+        std::string texts;
+        for (const DtmEvent& event : std::exchange(site->events, {}))
+            if (event.name == "UserDialog" || event.name == "OnErrorMessage")
+                texts += text::ToUtf8(event.text);
+        return texts;
+    };
     online.Enter(Setting::BreakoutTorque, u"55");
     online.Enter(Setting::PartialStroke, u"20");
-    bench.actuator->Misbehave(anotherDevice);
+    bench.actuator->Misbehave(anotherType);
     EXPECT_THAT(apply(), ElementsAre(0));
     EXPECT_TRUE(online.Has(ControlNotification::IdentityCheckEnded, u"2"));
-    EXPECT_TRUE(site->HasEvent("UserDialog"));
+    EXPECT_NE(takeWhatIsTold(), "");
 
     bench.actuator->Behave();
     bench.actuator->Misbehave({.command = 154, .times = 1, .losesConnection = true});
     bench.actuator->Misbehave({.command = 0, .times = 1});
-    bench.actuator->Misbehave(anotherDevice);
+    bench.actuator->Misbehave(anotherType);
     EXPECT_THAT(apply(), ElementsAre(0, 154, 0));
     EXPECT_EQ(Value(online, Setting::BreakoutTorque), "55");
     EXPECT_EQ(Value(online, Setting::PartialStroke), "20");
+    takeWhatIsTold();
 
-    // One of the same type is another one, too.
+    // While they are being written.
     bench.actuator->Behave();
-    Misbehaviour sameType{.command = 0, .data = bench.actuator->Execute(0).data};
-    ++sameType.data->at(11);
     bench.actuator->Misbehave({.command = 154, .times = 1, .losesConnection = true});
     bench.actuator->Misbehave({.command = 0, .times = 1});
-    bench.actuator->Misbehave(sameType);
+    bench.actuator->Misbehave(anotherOne);
     EXPECT_THAT(apply(), ElementsAre(0, 154, 0));
+    EXPECT_THAT(takeWhatIsTold(),
+                AllOf(HasSubstr("another actuator"), HasSubstr("Breakout torque&quot;: 55 %"),
+                      HasSubstr("stroke travel&quot;: 20 %"), Not(HasSubstr("still marked"))));
+    EXPECT_THAT(apply(), IsEmpty());
 
-    EXPECT_TRUE(site->CloseControls());
-    ScriptedControl& later = Open(kOnlineFunction);
-    const auto applyLater = [&] {
-        bench.actuator->TakeCommands();
-        later.notifications.clear();
-        later.Manage(EditCode::Apply);
-        EXPECT_TRUE(WaitFor(later, ControlNotification::WritingEnded));
-        return bench.actuator->TakeCommands();
-    };
-    site->events.clear();
-    EXPECT_THAT(applyLater(), IsEmpty());
-    const auto told = std::ranges::find(site->events, "UserDialog", &DtmEvent::name);
-    ASSERT_NE(told, site->events.end());
-    EXPECT_THAT(text::ToUtf8(told->text), HasSubstr("another actuator"));
-    later.Enter(Setting::PartialStroke, u"20");  // the user wants it all the same
-    EXPECT_THAT(applyLater(), ElementsAre(155));
-
+    // While they wait, also when this one has the value already.
+    online.Enter(Setting::BreakoutTorque, u"60");
+    online.Enter(Setting::Password, u"abc");
+    online.Enter(Setting::Tag, u"FV-7");
+    bench.actuator->Execute(154, {60});
     bench.actuator->Behave();
     bench.channel->EndConnections();
-    EXPECT_THAT(applyLater(), ElementsAre(0, 154));
-    EXPECT_THAT(applyLater(), IsEmpty());
-}
-
-// What is entered while the applied ones are on their way says nothing about them.
-TEST_F(EditThreads, AnAppliedEditStaysForTheActuatorForWhichItWasEntered) {
-    ScriptedControl& online = Open(kOnlineFunction);
-    const auto check = [&] {
-        online.notifications.clear();
-        online.Manage(EditCode::UploadConsistently);
-        EXPECT_TRUE(WaitFor(online, ControlNotification::ConsistencyEnded, u"success"));
-    };
-    Misbehaviour sameType{.command = 0, .data = bench.actuator->Execute(0).data};
-    ++sameType.data->at(11);
-    bench.actuator->Misbehave(sameType);
-    check();
-    online.Enter(Setting::PartialStroke, u"20");
-    bench.actuator->Behave();
-    bench.channel->EndConnections();
-    check();
-    online.Enter(Setting::BreakoutTorque, u"55");
-    bench.actuator->TakeCommands();
-    bench.actuator->Misbehave({.command = 154, .times = 1, .delay = 200});
-    online.Manage(EditCode::Apply);
-    ASSERT_TRUE(WaitFor(online, ControlNotification::WritingStarted));
-    online.Enter(Setting::PartialStroke, u"30");
-    ASSERT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
-    EXPECT_THAT(bench.actuator->TakeCommands(), ElementsAre(154));
-    EXPECT_EQ(Value(online, Setting::PartialStroke), "30");
+    ASSERT_TRUE(site->Upload());
+    EXPECT_THAT(takeWhatIsTold(), AllOf(HasSubstr("Breakout torque&quot;: 60 %"), HasSubstr("assword"),
+                                        Not(HasSubstr("abc")), HasSubstr("FV-7")));
+    EXPECT_THAT(Dtm(site->GetDtm()).Info(), HasSubstr("tag=\"FV-101\""));
+    EXPECT_THAT(apply(), IsEmpty());
 }
 
 TEST_F(EditThreads, WhatDoesNotReachTheActuatorStaysAnEdit) {
@@ -337,7 +314,7 @@ TEST_F(EditThreads, WhatDoesNotReachTheActuatorStaysAnEdit) {
     apply();
     const auto answer = std::ranges::find(site->events, "UserDialog", &DtmEvent::name);
     ASSERT_NE(answer, site->events.end());
-    EXPECT_THAT(text::ToUtf8(answer->text), AllOf(HasSubstr("code 8"), testing::Not(HasSubstr("refuse"))));
+    EXPECT_THAT(text::ToUtf8(answer->text), AllOf(HasSubstr("code 8"), Not(HasSubstr("refuse"))));
 
     // Whoever takes it back then means it, whatever the actuator has.
     const auto isEdit = [&] {
@@ -368,19 +345,24 @@ TEST_F(EditThreads, WhatDoesNotReachTheActuatorStaysAnEdit) {
 }
 
 // The user applies, and has closed the window when the first one is on its way.
-TEST_F(EditThreads, WhatWasAppliedIsWrittenAlthoughTheRestIsDiscarded) {
+TEST_F(EditThreads, WhatWasAppliedIsWrittenAsItIs) {
+    const Dtm dtm(site->GetDtm());
     ScriptedControl& online = Open(kOnlineFunction);
     online.Manage(EditCode::UploadConsistently);
     ASSERT_TRUE(WaitFor(online, ControlNotification::ConsistencyEnded, u"success"));
     online.Enter(Setting::BreakoutTorque, u"55");
     online.Enter(Setting::PartialStroke, u"20");
     online.Enter(Setting::Tag, u"FV-7");
+    EXPECT_EQ(dtm.Item(u"AreChangesBeingWritten"), u"0");
     bench.actuator->Misbehave({.command = 154, .times = 1, .delay = 200});
     bench.actuator->Misbehave({.command = 18, .times = 1, .delay = 200});
     online.Manage(EditCode::Apply);
-    online.Enter(Setting::PartialStroke, u"30");
+    EXPECT_EQ(dtm.Item(u"AreChangesBeingWritten"), u"1");
+    EXPECT_THAT(text::ToUtf8(online.Enter(Setting::PartialStroke, u"30")), HasSubstr("being written"));
+    online.Manage(EditCode::Apply);
     online.Manage(EditCode::Discard);
     online.Manage(EditCode::Cancel, u"CancelConsistencyUpload");
+    EXPECT_FALSE(online.Manage(EditCode::Close)) << "there is nothing to ask";
     EXPECT_TRUE(site->CloseControls());
     ScriptedControl& later = Open(kOnlineFunction);
     EXPECT_EQ(Value(later, Setting::PartialStroke), "20");
@@ -390,20 +372,11 @@ TEST_F(EditThreads, WhatWasAppliedIsWrittenAlthoughTheRestIsDiscarded) {
     EXPECT_EQ(settings.at(26), 55);
     EXPECT_THAT(text::ToUtf8(later.Describe(Setting::PartialStroke)), HasSubstr("modified=\"0\""));
     EXPECT_TRUE(site->HasEvent("OnParameterChanged"));
-}
+    EXPECT_EQ(later.Enter(Setting::PartialStroke, u"30"), u"");
 
-TEST_F(EditThreads, WhatIsAppliedWhileOtherChangesAreWrittenIsWrittenToo) {
-    ScriptedControl& online = Open(kOnlineFunction);
-    online.Manage(EditCode::UploadConsistently);
-    ASSERT_TRUE(WaitFor(online, ControlNotification::ConsistencyEnded, u"success"));
-    bench.actuator->Misbehave({.command = 155, .times = 1, .delay = 200});
-    online.Enter(Setting::PartialStroke, u"20");
-    online.Manage(EditCode::Apply);
-    ASSERT_TRUE(WaitFor(online, ControlNotification::WritingStarted));
-    online.Enter(Setting::BreakoutTorque, u"55");
-    online.Manage(EditCode::Apply);
-    EXPECT_TRUE(DtmSite::WaitUntil([&] { return bench.actuator->Execute(160).data.at(26) == 55; }));
-    EXPECT_EQ(bench.actuator->Execute(160).data.at(27), 20);
+    EXPECT_TRUE(site->Ask(&IDtm::PrepareToReleaseCommunication));
+    EXPECT_FALSE(later.Manage(EditCode::Apply));
+    EXPECT_EQ(later.Enter(Setting::PartialStroke, u"40"), u"") << "what is refused has ended";
 }
 
 // All three share a command.

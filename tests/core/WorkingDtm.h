@@ -11,6 +11,7 @@ inline constexpr int32_t PollingAddress = 1;
 inline constexpr int32_t Tag = 2;
 inline constexpr int32_t HartControlMode = 12;  // follows from others, as Stopped does
 inline constexpr int32_t Relays = 16;
+inline constexpr int32_t Password = 40;
 inline constexpr int32_t ValveTag = 41;
 inline constexpr int32_t BreakoutTorque = 42;
 inline constexpr int32_t PartialStroke = 44;

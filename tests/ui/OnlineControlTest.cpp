@@ -235,9 +235,16 @@ TEST_F(OnlineControl, WritesWhatWasAppliedThoughItIsCancelled) {
     user.Click(FindText(u"Cancel"));
     user.Run();
     EXPECT_TRUE(WaitUntil([&] { return site->GetControlWindow() == HWND::None; }));
+    ASSERT_TRUE(site->OpenControl(kOnlineFunction));
+    user.Run();
+    EXPECT_FALSE(As<window::TreeView>(FindTree())->IsUsable()) << "nobody can enter anything yet";
     bench.actuator->Behave();
-    EXPECT_TRUE(WaitUntil([&] { return ReadClosingTorque() == 65; }));
-    EXPECT_TRUE(WaitUntil([&] { return bench.actuator->Execute(160).data.at(30) == 71; }));
+    Settle();
+    EXPECT_EQ(ReadClosingTorque(), 65);
+    EXPECT_EQ(bench.actuator->Execute(160).data.at(30), 71);
+    ChoosePage(u"Torque");
+    Enter(u"Closing torque", u"66");
+    EXPECT_EQ(ReadMark(u"Closing torque"), u"Entered, but not applied yet");
 }
 
 TEST_F(OnlineControl, ShowsNoLiveValueOfAnEarlierVisit) {

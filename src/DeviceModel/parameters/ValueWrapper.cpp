@@ -67,7 +67,11 @@ bool CValueWrapper::IsNumeric() const {
 }
 
 void CValueWrapper::CopyWorkingToMain() {
-    const auto bytes = memory_.GetBuffer(true)->View(offset_, GetSize());
+    CopyToMain(*memory_.GetBuffer(true));
+}
+
+void CValueWrapper::CopyToMain(const CBinaryBuffer& source) {
+    const auto bytes = source.View(offset_, GetSize());
     memory_.GetBuffer(false)->Write(bytes.data(), offset_, GetSize());
 }
 

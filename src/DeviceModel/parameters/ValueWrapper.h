@@ -111,7 +111,9 @@ class CValueWrapper {
     virtual uint32_t GetSize(uint16_t index = Whole) const;
     virtual void CopyWorkingToMain();
     virtual void CopyMainToWorking();
-    void CopyToWorking(const CBinaryBuffer& source);  // the value's bytes in another copy of the buffer
+    // The value's bytes in another copy of the buffer.
+    void CopyToWorking(const CBinaryBuffer& source);
+    void CopyToMain(const CBinaryBuffer& source);
 
     DataType GetType() const { return type_; }
 

@@ -6,10 +6,10 @@
 #include "DeviceModel/BaseLibraryInterfaces.h"
 #include "DeviceModel/hart/Communication.h"
 #include "DeviceModel/hart/CommunicationOptimizer.h"
-#include "DeviceModel/parameters/BitEnumParameter.h"
 #include "DeviceModel/parameters/CommonServices.h"
 #include "DeviceModel/parameters/IParameters.h"
 #include "DeviceModel/parameters/NumericParameter.h"
+#include "DeviceModel/parameters/ParameterNames.h"
 #include "DeviceModel/parameters/ValueScope.h"
 #include "DeviceModel/services/IUIService.h"
 #include "fdt/documents/DeviceType.h"
@@ -65,29 +65,10 @@ bool IsKnown(const CPrimitiveParameter& parameter) {
     return !parameter.IsCommunicated() || parameter.IsComputed() || parameter.GetTimeStamp() != 0;
 }
 
-bool HasNoLimit(const CPrimitiveParameter& parameter) {
-    const auto* const torque = dynamic_cast<const CUInt8Parameter*>(&parameter);
-    return torque && torque->HasNoLimit();
-}
-
 std::u16string GetPrintedValue(const CPrimitiveParameter& parameter) {
     if (parameter.GetValueWrapper()->IsMissing()) return {};  // from an older data set
     if (!IsKnown(parameter)) return GetLanguageText(u"UNKNOWN_VALUE");
-    if (parameter.IsConfidential()) return u"***";
-    if (HasNoLimit(parameter)) return GetLanguageText(u"No_Limit_Checkbox_1_BitEnumDescr");
-    if (const auto* choice = dynamic_cast<const CEnumParameter*>(&parameter))
-        return GetLanguageText(choice->GetSelectedDescription());
-    const auto* const bits = dynamic_cast<const CBitEnumParameter*>(&parameter);
-    if (!bits) return parameter.GetDisplayValue();
-    const uint32_t value = bits->GetValueWrapper()->GetUInt();
-    if (value == 0) return GetLanguageText(u"PRINTED_NOT_TICKED");
-    std::u16string text;
-    for (const CPossibleEnumValue& bit : bits->GetEntries()) {
-        if ((bit.value & value) == 0) continue;
-        if (!text.empty()) text += u" | ";
-        text += GetLanguageText(bit.descriptionKey);
-    }
-    return text;
+    return parameter.IsConfidential() ? u"***" : GetReadableValue(parameter);
 }
 
 // Neither the actuator nor the data set has what is typed and not applied yet.
@@ -399,7 +380,7 @@ void CDocumentationService::PrintParameter(int32_t parameterId, const IVirtualMe
     const CBaseException error = HoldErrors(u"CDocumentationService::InsertDocumentVariable", [&] {
         document.AddDocumentVariable(GetLanguageText(parameter->GetLabel()), GetPrintedValue(*parameter),
                                      StatusFlag::None);
-        if (IsKnown(*parameter) && !HasNoLimit(*parameter)) document.AddUnit(parameter->GetUnit());
+        if (IsKnown(*parameter)) document.AddUnit(GetReadableUnit(*parameter));
         const DataFamily family = FamilyOf(parameter->GetDataType());
         if (family != DataFamily::Integer && family != DataFamily::Float) return;
         const auto* const number = static_cast<const CNumericParameter*>(parameter);

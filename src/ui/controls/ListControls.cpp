@@ -89,8 +89,6 @@ bool CFdtCustomComboBoxControl::HandleMessage(uint32_t message, WPARAM wParam, L
             switch (HIWORD(wParam)) {
                 case CBN_SELENDOK:
                     if (!IsEditable()) Select(GetKnown());
-                    // Chosen again, it is meant for the actuator that is there.
-                    if (IsEditable() && !IsUnsent() && IsModified()) CommitSelection();
                     return true;
                 case CBN_SELCHANGE:
                     UpdateState();
