@@ -112,7 +112,9 @@ void QtScreen::OpenMenu(HWND owner, const std::vector<MenuItem>& items, Point on
 
 void QtScreen::OpenQuestion(HWND owner, const Question& question,
                             std::function<void(MessageResult answer)> onAnswered) {
-    auto* const box = new QMessageBox(GetTopLevel(owner).widget);
+    // One that opens over another one would get no keys beside it.
+    QWidget* const asking = QApplication::activeModalWidget();
+    auto* const box = new QMessageBox(asking ? asking : GetTopLevel(owner).widget);
     box->setWindowTitle(ToQt(question.title));
     box->setTextFormat(Qt::PlainText);
     box->setText(ToQt(question.text));

@@ -34,6 +34,7 @@ Input::Watched Input::Find(const QObject* receiver) const {
 bool Input::eventFilter(QObject* receiver, QEvent* event) {
     if (event->type() == QEvent::ApplicationPaletteChange && receiver == qApp)
         Desktop::OfThread().InvalidateAll();
+    if (receiver->isWindowType()) return IsLeftOver(static_cast<QWindow&>(*receiver), *event);
     if (!receiver->isWidgetType()) return false;
     QWidget& widget = static_cast<QWidget&>(*receiver);
     switch (event->type()) {
@@ -86,6 +87,55 @@ bool Input::eventFilter(QObject* receiver, QEvent* event) {
         default:
             return false;
     }
+}
+
+bool Input::IsLeftOver(QWindow& window, const QEvent& event) {
+    switch (event.type()) {
+        case QEvent::KeyPress:
+            return IsHeld(window, static_cast<const QKeyEvent&>(event));
+        case QEvent::KeyRelease: {
+            const auto& released = static_cast<const QKeyEvent&>(event);
+            release_ = {released.key(), released.timestamp()};
+            return false;
+        }
+        case QEvent::MouseButtonPress:
+            click_.isLeftOver = IsSecondClick(window, static_cast<const QMouseEvent&>(event));
+            return click_.isLeftOver;
+        case QEvent::MouseButtonDblClick:  // follows its press
+            return click_.isLeftOver;
+        case QEvent::MouseButtonRelease:
+            return std::exchange(click_.isLeftOver, false);
+        default:
+            return false;
+    }
+}
+
+// Who clicks twice means the widget that got the first one, such as a word or an arrow, and nothing that has
+// come in its place.
+bool Input::IsSecondClick(QWindow& window, const QMouseEvent& press) {
+    const QStyleHints& usual = *QGuiApplication::styleHints();
+    const QPointF way = press.globalPosition() - std::exchange(click_.place, press.globalPosition());
+    const quint64 pause = press.timestamp() - std::exchange(click_.time, press.timestamp());
+    QWidget* const top = QWidget::find(window.winId());
+    QWidget* const inner = top ? top->childAt(press.position().toPoint()) : nullptr;
+    QWidget* const widget = inner ? inner : top;
+    const bool isNext = way.manhattanLength() <= usual.mouseDoubleClickDistance() &&
+                        pause < static_cast<quint64>(usual.mouseDoubleClickInterval());
+    if (!isNext) click_.widget = widget;
+    return click_.widget != widget;
+}
+
+// One press is for one button. In a field a held key goes on typing. The desktop's repeats may come as
+// releases and presses, two at a time.
+bool Input::IsHeld(const QWindow& window, const QKeyEvent& press) const {
+    const bool isButtonKey =
+        press.key() == Qt::Key_Return || press.key() == Qt::Key_Enter || press.key() == Qt::Key_Space;
+    const bool isRepeated =
+        press.isAutoRepeat() || (press.key() == release_.key && press.timestamp() == release_.time);
+    const auto* const focused = qobject_cast<const QWidget*>(window.focusObject());
+    const bool isTyped =
+        press.key() == Qt::Key_Space && focused && focused->testAttribute(Qt::WA_InputMethodEnabled);
+    return isButtonKey && isRepeated && !isTyped;
 }
 
 bool Input::TakeKey(const QObject& receiver, QKeyEvent& event) {

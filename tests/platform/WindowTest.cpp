@@ -255,6 +255,18 @@ TEST_F(Window, AsksTheUserAndGoesOnWithTheAnswer) {
     EXPECT_THAT(seen, ElementsAre("top7 tells 0"));
 }
 
+TEST_F(Window, PressesAButtonWithSpaceOrEnterAndTicksABoxWithSpaceOnly) {
+    const HWND button = Add(u"BUTTON", 7);
+    const HWND box = CreateWindow({u"BUTTON", top, {}, kChild | BS_AUTOCHECKBOX, 0, 8});
+    for (const HWND window : {button, box})
+        for (const uint32_t key : {VK_SPACE, VK_RETURN}) {
+            SetFocus(window);
+            user.Press(key);
+            user.Run();
+        }
+    EXPECT_THAT(seen, ElementsAre("top7 tells 0", "top7 tells 0", "top8 tells 0"));
+}
+
 // Leaving the field already raises a question, which stands above the one that made the user leave it.
 TEST_F(Window, PutsTheFocusBackAfterQuestionsInsideQuestions) {
     a.Create({u"EDIT", top, {0, 0, 100, 24}, kChild});

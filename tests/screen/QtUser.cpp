@@ -22,6 +22,7 @@ QWindow* GetKeyWindow() {
 
 void PressKey(Qt::Key key, Qt::KeyboardModifiers held = {}) {
     if (QWindow* const window = GetKeyWindow()) QTest::keyClick(window, key, held);
+    QThread::msleep(1);  // nobody presses it again in the same one
 }
 
 void ClickAt(const QWidget& widget, QPoint at, Qt::MouseButton button = Qt::LeftButton) {

@@ -1,3 +1,4 @@
+#include <QtTest>
 #include <QtWidgets>
 
 #include "platform/files/Files.h"
@@ -262,6 +263,102 @@ TEST(Screen, ShowsAShortTipOnOneLine) {
         u"lines, one below the other");
     EXPECT_GT(several, line);
     EXPECT_LT(several, 3 * line) << "it hides no more than it has to";
+}
+
+// As the OK of the next question.
+TEST(Screen, TakesTheSecondHalfOfADoubleClickForNothingThatHasComeInBetween) {
+    const screen::QtScreen screen;
+    QtUser user(screen);
+    struct Pages : CWindowImpl {
+        std::vector<HWND> pressed;
+        bool ProcessWindowMessage(uint32_t message, WPARAM, LPARAM button, LRESULT&) override {
+            if (message != WM_COMMAND) return false;
+            pressed.push_back(static_cast<HWND>(button));
+            if (pressed.size() == 1) ShowWindow(pressed[0], false);
+            return true;
+        }
+    } pages;
+    pages.Create({u"", HWND::None, {0, 0, 200, 100}, WS_VISIBLE});
+    const HWND next = CreateWindow({u"BUTTON", pages, {0, 0, 100, 50}, WS_CHILD | WS_VISIBLE});
+    const HWND first = CreateWindow({u"BUTTON", pages, {0, 0, 100, 50}, WS_CHILD | WS_VISIBLE});
+    const auto clickAtOnce = [&](HWND button) {
+        QTest::lastMouseTimestamp -= QTest::mouseDoubleClickInterval;
+        user.Click(button);
+        user.Run();
+    };
+    user.Click(first);
+    user.Run();
+    clickAtOnce(next);
+    clickAtOnce(next);
+    EXPECT_THAT(pages.pressed, testing::ElementsAre(first));
+    user.Click(next);
+    user.Run();
+    clickAtOnce(next);
+    EXPECT_THAT(pages.pressed, testing::ElementsAre(first, next, next));
+}
+
+TEST(Screen, TakesAHeldKeyForOneButtonOnly) {
+    screen::QtScreen screen;
+    QtUser user(screen);
+    CWindowImpl top;
+    top.Create({u"", HWND::None, {0, 0, 200, 100}, WS_VISIBLE});
+    const HWND field = CreateWindow({u"EDIT", top, {0, 0, 100, 24}, WS_CHILD | WS_VISIBLE});
+    SetFocus(field);
+    user.Run();
+    quint64 now = 0;
+    const auto send = [&](QEvent::Type type, Qt::Key key, bool isRepeated) {
+        QKeyEvent event(type, key, {}, key == Qt::Key_Space ? " " : "\r", isRepeated);
+        event.setTimestamp(now);
+        const QWidget* const box = QApplication::activeModalWidget();
+        QCoreApplication::sendEvent((box ? box : screen.FindWidget(top))->windowHandle(), &event);
+        user.Run();
+    };
+    // Some desktops repeat a key by releasing it, and don't always say so.
+    const auto hold = [&](Qt::Key key) {
+        send(QEvent::KeyPress, key, false);
+        for (const bool isTold : {true, false, true, false}) {
+            ++now;
+            send(QEvent::KeyRelease, key, isTold);
+            send(QEvent::KeyPress, key, isTold);
+        }
+        ++now;
+        send(QEvent::KeyRelease, key, false);
+        ++now;
+    };
+    hold(Qt::Key_Space);
+    EXPECT_EQ(GetWindowText(field), u"     ");
+
+    int answers = 0;
+    const std::function<void(MessageResult)> ask = [&](MessageResult) {
+        if (++answers < 3) screen.OpenQuestion(top, {.title = u"", .text = u"And now?"}, ask);
+    };
+    screen.OpenQuestion(top, {.title = u"", .text = u"What now?"}, ask);
+    hold(Qt::Key_Return);
+    EXPECT_EQ(answers, 1);
+    for (const int expected : {2, 3}) {
+        hold(Qt::Key_Space);
+        EXPECT_EQ(answers, expected);
+    }
+}
+
+// As an error that comes up meanwhile.
+TEST(Screen, GivesTheKeysToTheQuestionOnTop) {
+    screen::QtScreen screen;
+    QtUser user(screen);
+    CWindowImpl top;
+    top.Create({u"", HWND::None, {0, 0, 200, 100}, WS_VISIBLE});
+    user.Run();
+    std::string answered;
+    for (const char question : {'a', 'b'}) {
+        screen.OpenQuestion(top, {.title = u"", .text = u"?"},
+                            [&, question](MessageResult) { answered += question; });
+        user.Run();
+    }
+    for (int i = 0; i < 2; ++i) {
+        user.Press(VK_RETURN);
+        user.Run();
+    }
+    EXPECT_EQ(answered, "ba");
 }
 
 TEST(Screen, SurvivesHandlersThatDoTheirWorst) {

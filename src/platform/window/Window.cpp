@@ -265,7 +265,8 @@ void Button::MoveInGroup(int32_t step) {
 }
 
 LRESULT Button::HandleMessage(uint32_t message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_KEYUP && wParam == VK_SPACE) Click();
+    const bool isPushed = wParam == VK_SPACE || (wParam == VK_RETURN && !IsCheckBox() && !IsRadio());
+    if (message == WM_KEYUP && isPushed) Click();
     if (message == WM_KEYDOWN && IsRadio()) {
         if (wParam == VK_UP || wParam == VK_LEFT) MoveInGroup(-1);
         if (wParam == VK_DOWN || wParam == VK_RIGHT) MoveInGroup(1);

@@ -12,13 +12,10 @@ constexpr int32_t kGap = 10;
 
 }  // namespace
 
-bool CPushButton::ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM, LRESULT&) {
+bool CPushButton::ProcessWindowMessage(uint32_t message, WPARAM, LPARAM, LRESULT&) {
     if (message == WM_SETFOCUS) ModifyStyle(*this, 0, BS_DEFPUSHBUTTON);
     if (message == WM_KILLFOCUS) ModifyStyle(*this, BS_DEFPUSHBUTTON, 0);
-    if (message != WM_KEYUP || wParam != VK_RETURN) return false;
-    SendMessage(GetParent(*this), WM_COMMAND, MakeLong(GetDlgCtrlID(*this), BN_CLICKED),
-                static_cast<LPARAM>(HWND(*this)));
-    return true;
+    return false;
 }
 
 void CActionArea::Create(HWND parent) {

@@ -8,7 +8,7 @@
 
 class CUIController;
 
-// A push button that looks like the default one while it has the focus, and takes Enter as a click.
+// A push button that looks like the default one while it has the focus.
 class CPushButton : public CWindowImpl {
   protected:
     bool ProcessWindowMessage(uint32_t message, WPARAM wParam, LPARAM lParam, LRESULT& result) override;
