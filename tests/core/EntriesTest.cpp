@@ -220,14 +220,13 @@ TEST(DtmEntries, TakeAParameterDocumentWholeOrNotAtAll) {
     EXPECT_EQ(Count(site, "OnErrorMessage"), 0u) << "somebody else has the data set";
     site->grantsDataSet = true;
 
-    // What the frame doesn't get while another DTM has the data set follows later.
+    // Some frames tell everybody who gets the data set, also the one that gets it, or never that it is free.
     const auto events = site->GetDtm().As<IFdtEvents>();
     EXPECT_EQ(events->OnLockDataSet(nullptr, nullptr), S_OK);
     EXPECT_TRUE(dtm.SetParameters(cases[0].document));
-    EXPECT_EQ(Count(site, "SaveRequest"), 0u);
+    EXPECT_EQ(Count(site, "SaveRequest"), 1u);
     EXPECT_FALSE(dtm.Agrees(&IFdtEvents::OnUnlockDataSet, nullptr, nullptr)) << "nobody has to wait";
     EXPECT_TRUE(site->ReleaseDtm());
-    EXPECT_EQ(Count(site, "SaveRequest"), 1u);
     EXPECT_EQ(site->locks, 0);
 }
 

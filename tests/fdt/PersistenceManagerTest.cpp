@@ -210,30 +210,6 @@ TEST(PersistenceManager, ALockTakenWhileTheFrameIsAskedForItPassesOn) {
     EXPECT_THAT(dtm.TakeCalls(), ElementsAre("save", "save", "saved", "unlock"));
 }
 
-// Some frames tell everybody who has the data set, also the one that has it.
-TEST(PersistenceManager, PublishesNothingOnlyWhileSomebodyElseHasTheDataSet) {
-    DtmOfARestlessFrame dtm;
-    dtm.InitNew();
-    const auto isPublished = [&](std::u16string_view tag) {
-        dtm.tag.SetValue(tag);
-        dtm.dataSet.Publish(true, false);
-        return dtm.Save().find(Text(tag)) != std::string::npos;
-    };
-    dtm.onLock = [&] { dtm.dataSet.SetExternalLock(true); };
-    ASSERT_TRUE(dtm.dataSet.LockDataSet());
-    EXPECT_TRUE(isPublished(u"V-2"));
-    dtm.dataSet.SetExternalLock(true);
-    EXPECT_TRUE(isPublished(u"V-3"));
-    dtm.dataSet.UnlockDataSet();
-
-    dtm.dataSet.SetExternalLock(true);
-    ASSERT_TRUE(dtm.dataSet.LockDataSet());
-    EXPECT_FALSE(isPublished(u"V-4"));
-    dtm.dataSet.SetExternalLock(false);
-    EXPECT_TRUE(isPublished(u"V-5"));
-    dtm.dataSet.UnlockDataSet();
-}
-
 TEST(PersistenceManager, LoadsWhatAnyVersionHasStored) {
     const std::string type = Text(kValve), tag = Text(u"V-7"), state = U32(1), inDevice = U32(1);
     const std::string items = U32(1) + Text(u"name") + "\x08\0\x04\0\0\0x\0\0\0"s;

@@ -16,16 +16,15 @@ HRESULT CDTMBase::OnParameterChanged(BSTR, BSTR) {
     return S_OK;
 }
 
+// Some frames tell everybody who has the data set, also the one that gets it, and not always when it is free
+// again. Whoever asks for it learns that anyway.
 HRESULT CDTMBase::OnLockDataSet(BSTR, BSTR) {
-    Run(u"CDTMBase::_OnLockDataSet", [&] { GetPersistenceManager().SetExternalLock(true); });
+    Run(u"CDTMBase::_OnLockDataSet", [] {});
     return S_OK;
 }
 
 HRESULT CDTMBase::OnUnlockDataSet(BSTR, BSTR, VARIANT_BOOL* result) {
-    return Answer(u"CDTMBase::_OnUnlockDataSet", {}, result, [&] {
-        GetPersistenceManager().SetExternalLock(false);
-        return false;  // nobody has to wait for the DTM
-    });
+    return Answer(u"CDTMBase::_OnUnlockDataSet", {}, result, [] { return false; });  // nobody has to wait
 }
 
 // ---- IDTMBaseServices: in every state

@@ -20,7 +20,6 @@
 #include "fdt/dtm/InternalPersistenceAdapter.h"
 #include "fdt/dtm/StorageHeader.h"
 #include "fdt/dtm/StreamWrapper.h"
-#include "foundation/AutoFlag.h"
 #include "foundation/DTMNotification.h"
 #include "foundation/Guards.h"
 #include "foundation/Logger.h"
@@ -47,17 +46,12 @@ void CPersistenceManager::Initialize(IDTMStatus* status, IDTMNotification* notif
 
 bool CPersistenceManager::LockDataSet() {
     const CScopedLock hold(&lockLock_);
-    if (isGivenUp_ || (lockCount_ == 0 && !AskForLock())) return false;
+    if (isGivenUp_ || (lockCount_ == 0 && !container_->LockDataSet())) return false;
     if (isUnlockPending_)  // the frame's lock passes on
         isUnlockPending_ = false;
     else
         ++lockCount_;
     return true;
-}
-
-bool CPersistenceManager::AskForLock() {
-    const CAutoFlag asking(isAskingForLock_);
-    return container_->LockDataSet();
 }
 
 void CPersistenceManager::UnlockDataSet() {
@@ -91,12 +85,6 @@ void CPersistenceManager::ExecuteUnlock() {
             CBaseException(u"CPersistenceManager::ExecuteUnlock", ErrorCode::UnlockRefused).GetMessage());
 }
 
-void CPersistenceManager::SetExternalLock(bool isLocked) {
-    const CScopedLock hold(&lockLock_);
-    const bool isOurs = lockCount_ > 0 || isAskingForLock_;
-    if (!isLocked || !isOurs) isLockedElsewhere_ = isLocked;
-}
-
 // ---- the published copy
 
 bool CPersistenceManager::IsDirty() const {
@@ -122,7 +110,7 @@ bool CPersistenceManager::IsModified() const {
 void CPersistenceManager::Publish(bool notify, bool force) {
     if (notify) {
         const CScopedLock hold(&lockLock_);
-        if (lockCount_ == 0 || isLockedElsewhere_) {
+        if (lockCount_ == 0) {
             GetLogger()->Log(LogLevel::Error, status_->GetDeviceTag(),
                              Location(u"CPersistenceManager::Publish").Text(),
                              u"Publish was called without having a lock!", u"");

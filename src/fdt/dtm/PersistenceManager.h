@@ -42,9 +42,6 @@ class CPersistenceManager final : public IDataSetPublisher {
     bool LockDataSet();
     void UnlockDataSet();
     void GiveUpLock();  // for good, whoever still counts on it and whether the frame has saved or not
-    // Somebody else has it: nothing is published for the frame. Ignored while it is ours or being asked for,
-    // as some frames tell everybody of a lock.
-    void SetExternalLock(bool isLocked);
 
     void Publish(bool notify, bool force) override;
     bool IsDirty() const;
@@ -65,7 +62,6 @@ class CPersistenceManager final : public IDataSetPublisher {
         uint32_t size = 0;
     };
 
-    bool AskForLock();
     void ExecuteUnlock();
     void Tell(StorageEvent event);
     bool IsModified() const;
@@ -78,11 +74,9 @@ class CPersistenceManager final : public IDataSetPublisher {
     IDTMBaseCallback* callback_ = nullptr;
     IInternalPersistenceAdapter* adapter_ = nullptr;
 
-    Threading::CLogicalThreadLock lockLock_;  // over the next five
+    Threading::CLogicalThreadLock lockLock_;  // over the next three
     uint32_t lockCount_ = 0;
-    bool isAskingForLock_ = false;
     bool isUnlockPending_ = false;  // until the frame has saved; the count stays 1
-    bool isLockedElsewhere_ = false;
     bool isGivenUp_ = false;
 
     mutable Threading::CLogicalThreadLock dataLock_;  // over the rest
