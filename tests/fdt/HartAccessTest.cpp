@@ -126,19 +126,32 @@ TEST(HartAccessThreads, AFailedConnectLeavesTheWayFree) {
     road.dtm.channel->React(Reaction::Fail);
     expectFailure(road, "549 -2147467259");
 
-    const std::pair<std::u16string_view, std::u16string_view> malformed[] = {
-        {kZeroReference, u""}, {u"", u""},          {u"x", u"major='1' minor='2' release='one' build='0'"},
-        {u"x", u"major='1'"},  {u"x", u"major='1"},
-    };
-    for (const auto& [reference, version] : malformed)
+    for (const std::u16string_view reference : {kZeroReference, std::u16string_view()})
         for (const bool isFromElsewhere : {false, true}) {
-            SCOPED_TRACE(text::ToUtf8(reference) + " " + text::ToUtf8(version));
+            SCOPED_TRACE(text::ToUtf8(reference));
             const auto channel = road.dtm.UseScript();
             if (isFromElsewhere) AnswerFromElsewhere(*channel);
             channel->reference = reference;
-            channel->version = version;
             expectFailure(road, "578 ");
         }
+}
+
+TEST(HartAccessThreads, AConnectionIsOneWhateverTheParentSaysOfItsVersion) {
+    HartRoad road;
+    const auto channel = road.dtm.UseScript();
+    const struct {
+        std::u16string_view document;
+        SchemaVersion version;
+    } cases[] = {{u"major='1' minor='2'", {1, 2, 0, 0}},
+                 {u"major='1' minor='2' release='one' build='0'", {}},
+                 {u"major='1", {}}};
+    for (const auto& [document, version] : cases) {
+        SCOPED_TRACE(text::ToUtf8(document));
+        channel->version = document;
+        road.hart.Connect();
+        EXPECT_EQ(road.provider.GetParentFdtVersion().Compare(version), 0);
+        road.hart.Disconnect();
+    }
 }
 
 TEST(HartAccessThreads, AConnectionThatEndsBeforeItsAnswerComesIsNone) {

@@ -51,11 +51,13 @@ std::u16string WithoutData(std::u16string_view request) {
     return document->xml();
 }
 
+// Only the first two numbers have to be there.
 SchemaVersion ReadParentVersion(std::u16string_view versionDocument) {
     const IXMLDOMDocument2Ptr document = LoadXml(versionDocument);
     const auto read = [&](std::u16string_view name) {
-        const uint32_t number = CConversions::to_ulong(
-            CXMLUtilities::GetAttributeValue(document, u"//dtmInfo:FDTVersion", name, false), 10);
+        const std::u16string text =
+            CXMLUtilities::GetAttributeValue(document, u"//dtmInfo:FDTVersion", name, false);
+        const uint32_t number = text.empty() ? 0 : CConversions::to_ulong(text, 10);
         return static_cast<int32_t>(std::min<uint32_t>(number, std::numeric_limits<int32_t>::max()));
     };
     return {read(u"major"), read(u"minor"), read(u"release"), read(u"build")};
@@ -445,22 +447,19 @@ void CCommunicationProviderEx::OnConnectResponse(BSTR invokeId, BSTR response) {
 
 void CCommunicationProviderEx::OnConnectResponse2(BSTR invokeId, BSTR versionDocument, BSTR response) {
     const Location here = u"CCommunicationProviderEx::OnConnectResponse2";
-    std::optional<SchemaVersion> parentVersion;
+    SchemaVersion parentVersion;  // one that can't be read counts as none
     LogErrors(GetTag(), here, [&] { parentVersion = ReadParentVersion(TextOf(versionDocument)); });
     LogErrors(GetTag(), here,
               [&] { HandleConnectResponse(TextOf(invokeId), parentVersion, TextOf(response)); });
 }
 
-// Without a readable version the answer counts as one without a reference: the connect has failed.
 void CCommunicationProviderEx::HandleConnectResponse(std::u16string_view invokeId,
-                                                     const std::optional<SchemaVersion>& parentVersion,
+                                                     const SchemaVersion& parentVersion,
                                                      std::u16string_view response) {
-    if (parentVersion)
-        ChangeConnection([&](Connection& connection) { connection.parentVersion = *parentVersion; });
+    ChangeConnection([&](Connection& connection) { connection.parentVersion = parentVersion; });
     if (!pendingRequests_.Contains(invokeId)) return;
-    const std::u16string reference = parentVersion && !HasCommunicationError(response)
-                                         ? ExtractCommunicationReference(response)
-                                         : std::u16string();
+    const std::u16string reference =
+        HasCommunicationError(response) ? std::u16string() : ExtractCommunicationReference(response);
 
     const CScopedLock order(&stateLock_);
     if (!pendingRequests_.Contains(invokeId)) return;

@@ -106,8 +106,7 @@ class CCommunicationProviderEx final : public _IFdtCommunicationEvents,
 
     void ForgetPendingRequest(std::u16string_view invokeId);
 
-    void HandleConnectResponse(std::u16string_view invokeId,
-                               const std::optional<SchemaVersion>& parentVersion,
+    void HandleConnectResponse(std::u16string_view invokeId, const SchemaVersion& parentVersion,
                                std::u16string_view response);
     std::u16string ExtractCommunicationReference(std::u16string_view response) const;
     bool HasCommunicationError(std::u16string_view response) const;
