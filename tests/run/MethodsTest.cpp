@@ -140,7 +140,7 @@ class Methods : public MethodSession {
               {Say(u"performing_selftest"), u"", [this] { actuator->Break(0x05); }},
               {Say(u"device_specific_status_0_1_BitEnumDescr")},
               {Say(u"device_specific_status_0_4_BitEnumDescr")},
-              toAutomatic}},
+              {Say(u"fault_before_auto")}}},
             {u"device_master_reset",
              {start,
               toManual,
@@ -562,7 +562,7 @@ TEST_F(Methods, ShowWhatAnActuatorWithAMalfunctionHasFound) {
         });
         ASSERT_EQ(heard.size(), 6u);
         EXPECT_EQ(heard[4], result);
-        EXPECT_EQ(heard[5], Say(u"loop_may_be_returned_to_auto"));
+        EXPECT_EQ(heard[5], Say(u"fault_before_auto"));
         actuator->Behave();
         EXPECT_EQ(TakeOutput(), "");
     }

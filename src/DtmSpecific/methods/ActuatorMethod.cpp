@@ -35,7 +35,7 @@ bool TellsFixedCurrent(uint8_t deviceStatus) {
 std::u16string CActuatorMethod::Run(std::u16string_view, IMethod* parent) {
     const auto* const begunBy = dynamic_cast<const CActuatorMethod*>(parent);
     actuator_ = begunBy ? begunBy->actuator_ : std::nullopt;
-    isAtWork_ = false;
+    isAtWork_ = isFaulty_ = false;
     remark_ = {};
     body_(*this);
     return {};
@@ -274,6 +274,11 @@ const CActuatorMethod* CActuatorMethod::GetEndedProcedure() const {
 bool CActuatorMethod::MayBeAtWork() const {
     const CActuatorMethod* const procedure = GetEndedProcedure();
     return procedure && procedure->isAtWork_;
+}
+
+bool CActuatorMethod::HasFoundFault() const {
+    const CActuatorMethod* const procedure = GetEndedProcedure();
+    return procedure && procedure->isFaulty_;
 }
 
 std::u16string CActuatorMethod::GetEndedRemark() const {

@@ -40,6 +40,7 @@ class CActuatorMethod final : public CHARTMethodBase {
     // What the actuator then does by itself, and perhaps still does when the procedure ends.
     uint8_t SendToWork(int32_t command);
     void SetAtWork(bool isAtWork) { isAtWork_ = isAtWork; }
+    void SetFaulty() { isFaulty_ = true; }  // it has told so itself
     // A restart: nobody answers for a while, and the connection may end. Goes on once the same actuator is
     // back; false: it hasn't come back.
     bool GoOnAfterRestart(std::u16string_view waiting, const std::function<void()>& goOn);
@@ -63,6 +64,7 @@ class CActuatorMethod final : public CHARTMethodBase {
     void SetRemark(std::u16string_view text) { remark_ = text; }
     // In an abort method, about the procedure that has ended
     bool MayBeAtWork() const;
+    bool HasFoundFault() const;
     void TellOutcome(std::u16string_view text);  // with its remark, and whether it has failed
 
     using CHARTMethodBase::GetLibrary;
@@ -85,6 +87,7 @@ class CActuatorMethod final : public CHARTMethodBase {
 
     const Body body_;
     bool isAtWork_ = false;
+    bool isFaulty_ = false;
     std::u16string_view remark_;
     std::optional<uint32_t> actuator_;  // that the run has to do with, by its serial number
 };

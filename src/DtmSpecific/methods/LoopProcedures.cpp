@@ -79,9 +79,10 @@ void Procedures::leave_fixed_current_mode(CActuatorMethod& method) {
 void Procedures::return_to_normal(CActuatorMethod& method) {
     if (method.MayBeAtWork()) return method.TellOutcome(u"maybe_still_at_work");
     const std::optional<bool> isFixed = method.HasFixedCurrent();
-    method.TellOutcome(!isFixed   ? u"check_before_auto"
-                       : *isFixed ? u"release_before_auto"
-                                  : u"loop_may_be_returned_to_auto");
+    method.TellOutcome(!isFixed                 ? u"check_before_auto"
+                       : *isFixed               ? u"release_before_auto"
+                       : method.HasFoundFault() ? u"fault_before_auto"
+                                                : u"loop_may_be_returned_to_auto");
 }
 
 void Procedures::warning_message(CActuatorMethod& method) {

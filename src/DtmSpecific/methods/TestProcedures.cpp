@@ -60,6 +60,8 @@ void AskHowItWent(CActuatorMethod& method, const OwnWork& work) {
     } while ((IsBusy(status) || isGarbled()) && polls < kMaxPolls);
 
     method.SetAtWork(IsBusy(status) || isGarbled());
+    const bool isTold = status[0] == CActuatorMethod::Done && !isGarbled();
+    if (isTold && (found[0] != 0 || ReportsMalfunction(status))) method.SetFaulty();
     if (IsBusy(status)) {
         TellStillBusy(method, work);
     } else if (status[0] != CActuatorMethod::Done) {
