@@ -51,7 +51,8 @@ void CDeviceWork::AlignOnlineValues(bool isWholeDataSet) {
     const std::u16string givenUp = OnActuatorKnown(model_.GetIdentificationService()->GetSerialNumber());
     TakeTransferredValues(isWholeDataSet);
     IOnlineConsistencyService* const service = model_.GetOnlineConsistencyService();
-    if (service && isWholeDataSet) service->SetConsistent();
+    // A remark on the transfer may have been open for long.
+    if (service && isWholeDataSet && HasAcceptedDevice()) service->SetConsistent();
     TellGivenUp(givenUp);
 }
 
@@ -234,9 +235,11 @@ std::u16string CDeviceWork::OnActuatorKnown(uint32_t serialNumber) {
 
 void CDeviceWork::TellGivenUp(const std::u16string& edits) {
     if (edits.empty()) return;
-    CUserDialog(&frame_).ShowDialog(MessageType::Stop,
-                                    GetLanguageText(u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_TITLE"),
-                                    GetLanguageText(u"EDITS_FOR_ANOTHER_ACTUATOR") + u"\n" + edits);
+    const std::u16string text = GetLanguageText(u"EDITS_FOR_ANOTHER_ACTUATOR") + u"\n" + edits;
+    const MessageResult answer = CUserDialog(&frame_).ShowDialog(
+        MessageType::Stop, GetLanguageText(u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_TITLE"), text,
+        MessageButtons::Ok, DefaultButton::Ok);
+    if (answer == MessageResult::NoButton) frame_.SignalError(text);  // nobody has seen it
 }
 
 // What it has told says nothing about the one that is there now.
@@ -328,6 +331,7 @@ bool CDeviceWork::WriteAppliedEdit(CPrimitiveParameter& edit, CTransferRemarks& 
         isWritten = communication.WriteParameter(edit.GetId(), false);
     });
     const auto isMeant = [&edit](int32_t id) { return id == edit.GetId(); };
+    if (isWritten) own.KeepAbout(isMeant);
     remarks.Add(own, isMeant);
     if (isWritten) return true;
     if (!own.IsAbout(isMeant))

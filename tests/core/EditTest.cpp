@@ -114,6 +114,19 @@ TEST_F(EditThreads, OnlineEditsGoToTheActuatorWhenTheyAreApplied) {
     EXPECT_TRUE(online.Has(ControlNotification::WritingStarted, u"2"));
     EXPECT_TRUE(online.Has(ControlNotification::ParameterWritten, u"2"));
     EXPECT_THAT(bench.actuator->TakeCommands(), ElementsAre(154, 155));
+
+    // What the DTM then asks by itself isn't about the change.
+    bench.actuator->Misbehave(
+        {.command = 154, .times = 1, .deviceStatus = DeviceStatus::MoreStatusAvailable});
+    bench.actuator->Misbehave({.command = 48, .times = 1, .losesHalfByte = true});
+    online.notifications.clear();
+    site->events.clear();
+    online.Enter(Setting::BreakoutTorque, u"56");
+    online.Manage(EditCode::Apply);
+    ASSERT_TRUE(WaitFor(online, ControlNotification::WritingEnded));
+    EXPECT_TRUE(online.Has(ControlNotification::ParameterWritten, u"1"));
+    EXPECT_THAT(bench.actuator->TakeCommands(), ElementsAre(154, 48));
+    EXPECT_FALSE(site->HasEvent("UserDialog") || site->HasEvent("OnErrorMessage"));
 }
 
 // Whoever applies and closes at once has been told nothing else.

@@ -128,6 +128,17 @@ TEST_F(TransferThreads, LeaveTheDataSetToTheFrameThatHasCancelledThem) {
     }
 }
 
+// The settings are written, and only what the actuator alone knows is still being read.
+TEST_F(TransferThreads, SucceedWhenTheyAreCancelledTooLate) {
+    const ScriptedControl& offline = Open(kOfflineFunction);
+    bench.actuator->Misbehave({.command = 161, .times = 1, .delay = 200});
+    ASSERT_TRUE(Request(Download, u"d"));
+    WaitForCommand(161);
+    Cancel(u"d");
+    EXPECT_TRUE(WaitFor(offline, ControlNotification::DownloadEnded, u"Success"));
+    EXPECT_THAT(TakeEnds(), ElementsAre("d+"));
+}
+
 TEST_F(TransferThreads, FailWithAReason) {
     site->grantsDataSet = false;
     EXPECT_FALSE(site->Upload());
@@ -224,6 +235,41 @@ TEST_F(TransferThreads, AskBeforeTheyReplaceWhatIsNotApplied) {
         offline.Enter(Setting::PartialStroke, text::FromUtf8(before));
         offline.Manage(EditCode::Apply);
     }
+}
+
+TEST_F(TransferThreads, SayWhyNothingIsReplacedThatNobodyCanBeAskedAbout) {
+    ScriptedControl& offline = Open(kOfflineFunction);
+    offline.Enter(Setting::PartialStroke, u"20");
+    site->onUserDialog = [](std::u16string_view) { return u"none"; };
+    EXPECT_FALSE(Request(Upload, u"u"));
+    ASSERT_TRUE(site->HasEvent("OnErrorMessage"));
+    EXPECT_THAT(text::ToUtf8(site->events.back().text), HasSubstr("Apply or discard them first."));
+}
+
+// The frame hears of a new name before it hears of the end.
+TEST_F(TransferThreads, LeaveItKnownThatTheDataSetHasChangedSince) {
+    ScriptedControl& offline = Open(kOfflineFunction);
+    site->onEvent = [&](const DtmEvent& event) {
+        if (event.name != "OnParameterChanged" || !offline.Enter(Setting::PartialStroke, u"20").empty())
+            return;
+        site->onEvent = nullptr;
+        offline.Manage(EditCode::Apply);
+    };
+    ASSERT_TRUE(site->Upload());
+    EXPECT_EQ(Value(offline, Setting::PartialStroke), "20");
+    EXPECT_THAT(Dtm(site->GetDtm()).Parameters(), HasSubstr("dataSetState=\"validModified\""));
+}
+
+// The user reads a remark on the upload, and takes his time.
+TEST_F(TransferThreads, SayNothingOfAnActuatorThatHasGoneSince) {
+    const Dtm dtm(site->GetDtm());
+    bench.actuator->Misbehave({.command = 12, .responseCode = 16});
+    site->onUserDialog = [&](std::u16string_view) {
+        bench.channel->EndConnections();
+        return u"";
+    };
+    ASSERT_TRUE(site->Upload());
+    EXPECT_EQ(dtm.Item(u"IsConsistencyUploadNeeded"), u"1");
 }
 
 TEST_F(TransferThreads, BringNothingBackThatTheUserHasHeardIsGivenUp) {

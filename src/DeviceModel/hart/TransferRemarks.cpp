@@ -27,10 +27,16 @@ void CTransferRemarks::Add(const CTransferRemarks& other,
     }
 }
 
+bool CTransferRemarks::Remark::IsAbout(const std::function<bool(int32_t parameterId)>& isMeant) const {
+    return std::ranges::any_of(values, isMeant, &CPrimitiveParameter::GetId);
+}
+
 bool CTransferRemarks::IsAbout(const std::function<bool(int32_t parameterId)>& isMeant) const {
-    return std::ranges::any_of(remarks_, [&](const Remark& remark) {
-        return std::ranges::any_of(remark.values, isMeant, &CPrimitiveParameter::GetId);
-    });
+    return std::ranges::any_of(remarks_, [&](const Remark& remark) { return remark.IsAbout(isMeant); });
+}
+
+void CTransferRemarks::KeepAbout(const std::function<bool(int32_t parameterId)>& isMeant) {
+    std::erase_if(remarks_, [&](const Remark& remark) { return !remark.IsAbout(isMeant); });
 }
 
 std::u16string CTransferRemarks::GetText(uint32_t namedValues) const {

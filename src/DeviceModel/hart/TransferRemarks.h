@@ -19,6 +19,9 @@ class CTransferRemarks {
     // What another one has, as far as it is about the values that are meant.
     void Add(const CTransferRemarks& other, const std::function<bool(int32_t parameterId)>& isMeant);
 
+    // Drops what is about other values only.
+    void KeepAbout(const std::function<bool(int32_t parameterId)>& isMeant);
+
     bool IsEmpty() const { return remarks_.empty(); }
     bool HasAnswer() const { return hasAnswer_; }  // of the device
     bool IsAbout(const std::function<bool(int32_t parameterId)>& isMeant) const;
@@ -27,6 +30,8 @@ class CTransferRemarks {
 
   private:
     struct Remark {
+        bool IsAbout(const std::function<bool(int32_t parameterId)>& isMeant) const;
+
         std::u16string reason;
         std::vector<CPrimitiveParameter*> values;  // none: it is about the transfer as a whole
     };

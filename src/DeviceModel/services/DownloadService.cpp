@@ -130,18 +130,18 @@ void CDownloadService::Complete() {
 // Nothing is taken back: also what the actuator refuses stays in the data set. But whoever goes on with the
 // actuator has to know what it lacks.
 void CDownloadService::Undo(bool) {
+    const IVirtualMemory& dataSet = *environment_.parameters.GetMemory(MemoryKind::Offline);
+    std::vector<CPrimitiveParameter*> missing;
     {
         const ValueScope scope(environment_.parameters);
         for (CPrimitiveParameter* const value : known_)
             value->SetValid(true);
-    }
-    const IVirtualMemory& dataSet = *environment_.parameters.GetMemory(MemoryKind::Offline);
-    std::vector<CPrimitiveParameter*> missing;
-    for (const int32_t id : GetItems()) {
-        auto* const value = dynamic_cast<CPrimitiveParameter*>(dataSet.LookupParameter(id));
-        const auto isValue = [id](int32_t noted) { return noted == id; };
-        if (value && value->IsVisible() && !written_.contains(id) && !GetRemarks().IsAbout(isValue))
-            missing.push_back(value);
+        for (const int32_t id : GetItems()) {
+            auto* const value = dynamic_cast<CPrimitiveParameter*>(dataSet.LookupParameter(id));
+            const auto isValue = [id](int32_t noted) { return noted == id; };
+            if (value && value->IsVisible() && !written_.contains(id) && !GetRemarks().IsAbout(isValue))
+                missing.push_back(value);
+        }
     }
     if (missing.empty()) return;
     GetRemarks().Add(CTransferRemarks::Origin::Line, GetLanguageText(u"TRANSFER_ENDED_EARLY"), missing);

@@ -83,10 +83,13 @@ bool CTransferService::HandleUnappliedData() {
         IVirtualMemory& dataSet = *environment_.parameters.GetMemory(MemoryKind::Offline);
         if (!dataSet.GetBufferAdministration()->CompareWorkingCopy()) return true;
     }
-    return CUserDialog(environment_.containerServices)
-               .ShowDialog(MessageType::Question, GetLanguageText(texts_.progress),
-                           GetLanguageText(texts_.dropsEdits), MessageButtons::OkCancel,
-                           DefaultButton::Cancel) == MessageResult::Ok;
+    const MessageResult answer =
+        CUserDialog(environment_.containerServices)
+            .ShowDialog(MessageType::Question, GetLanguageText(texts_.progress),
+                        GetLanguageText(texts_.dropsEdits), MessageButtons::OkCancel, DefaultButton::Cancel);
+    if (answer == MessageResult::NoButton)
+        environment_.notification->SignalError(GetLanguageText(u"TRANSFER_UNAPPLIED_DATA_UNASKED"));
+    return answer == MessageResult::Ok;
 }
 
 // The pass

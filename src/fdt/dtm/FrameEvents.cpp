@@ -138,7 +138,6 @@ void CDTMBaseImpl::SignalTransferFinished(const Location& caller, std::u16string
                                           bool success) {
     if (success) {
         SetIsModifiedInDevice(false);
-        SetDataSetState(DataSetState::AllDataLoaded);
         persistenceManager_.Publish(true, false);
     }
     const _bstr_t id(invokeId);
