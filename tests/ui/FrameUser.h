@@ -33,6 +33,14 @@ class FrameUser : public Engineer {
             user.Answer(answer);
         });
     }
+    // One that comes by itself, after a while.
+    void AnswerWhenAsked(MessageResult answer, int32_t looks = 10'000) {
+        user.Then([=, this] {
+            if (user.GetQuestion() || looks == 0) return AnswerNext(answer);
+            SystemClock().Sleep(1);
+            AnswerWhenAsked(answer, looks - 1);
+        });
+    }
     void CloseFrame(MessageResult answer) {
         user.Close(*frame);
         AnswerNext(answer);

@@ -34,7 +34,9 @@ TEST_F(FrameUser, ChangesATorqueInTheActuatorAndSeesItsAlarms) {
 
 TEST_F(FrameUser, ReplacesTheActuatorsSettingsOnlyOnPurposeAndNotByHalves) {
     Choose(u"Data set ▾", u"Download", MessageResult::Cancel);
-    EXPECT_THAT(text::ToUtf8(asked.text), testing::AllOf(HasSubstr("FV-101"), HasSubstr("defaults")));
+    EXPECT_THAT(
+        text::ToUtf8(asked.text),
+        testing::AllOf(HasSubstr("settings in the actuator will be replaced"), HasSubstr("defaults")));
     EXPECT_EQ(asked.defaultButton, DefaultButton::Cancel);
     EXPECT_EQ(ReadClosingTorque(), 55);
 
@@ -50,6 +52,38 @@ TEST_F(FrameUser, ReplacesTheActuatorsSettingsOnlyOnPurposeAndNotByHalves) {
     CancelTransfer();
     EXPECT_TRUE(IsReported(u"may have part of the new settings"));
     Press(u"Broken");
+}
+
+// Once: the DTM has a box of its own for what the actuator says.
+TEST_F(FrameUser, ReadsInABoxWhyATransferHasFailed) {
+    const std::pair<Misbehaviour, const char*> cases[] = {
+        {{.command = 158, .losesConnection = true}, "Closing torque"},
+        {{.command = 158, .responseCode = ResponseCode::WriteProtected}, "protected"}};
+    for (const auto& [misbehaviour, reason] : cases) {
+        bench.actuator->Misbehave(misbehaviour);
+        asked = {};
+        user.Click(FindText(u"Data set ▾"));
+        PickItem(u"Download");
+        AnswerNext(MessageResult::Ok);
+        AnswerWhenAsked(MessageResult::Ok);
+        Settle();
+        EXPECT_TRUE(IsReported(u"Download failed"));
+        EXPECT_THAT(text::ToUtf8(asked.text), HasSubstr(reason));
+        bench.actuator->Behave();
+    }
+}
+
+TEST_F(FrameUser, KeepsOfflineEntriesWhenAProcedureKeepsTheWindowOpen) {
+    ChoosePage(u"Procedures");
+    Press(u"Find actuator");
+    ReadClosingTorqueOfDataSet();
+    Enter(u"Closing torque", u"60");
+    CloseFrame(MessageResult::No);
+    ASSERT_NE(HWND(*frame), HWND::None);
+    Press(u"Cancel");
+    EXPECT_TRUE(WaitUntil([&] { return !IsProcedureShown(); }));
+    Choose(u"Actuator ▾", u"Offline");
+    EXPECT_EQ(Read(u"Closing torque"), u"60");
 }
 
 TEST_F(FrameUser, ReadsTheHelpWhereverTheFocusIs) {
@@ -399,6 +433,10 @@ TEST_F(FrameUserThreads, MayClickAnythingAtAnyMoment) {
     }
     while (HWND(*frame) != HWND::None) {
         user.Close(*frame);
+        Pass(100);
+        if (HWND(*frame) == HWND::None || !IsProcedureShown()) continue;
+        const HWND cancel = FindText(u"Cancel");  // a page without one only waits to be read
+        user.Click(cancel == HWND::None ? FindText(u"OK") : cancel);
         Pass(100);
     }
 }

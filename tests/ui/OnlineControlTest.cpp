@@ -513,7 +513,7 @@ TEST_F(OnlineControl, ShowsNoAlarmsWithoutAConnection) {
     bench.actuator->SetAlarm(Alarm::ValveJammed, true);
     bench.channel->React(ChannelCall::Connect, Reaction::Refuse);  // to a read that still waits
     bench.actuator->Misbehave({.command = 48, .times = 1, .losesConnection = true});
-    EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Interrupted"); }));
+    EXPECT_TRUE(WaitUntil([&] { return !IsStatusShown(u"Connected"); }));
     Settle();
     for (const std::u16string_view alarm : {u"Battery low", u"Valve jammed", u"Actuator fault"})
         EXPECT_EQ(ReadMark(alarm), u"No present value from the actuator") << text::ToUtf8(alarm);

@@ -367,6 +367,7 @@ bool FrameWindow::StartDtm(const std::u16string& dataSetPath) {
         Post([this, invokeId] { site_->CloseControl(invokeId); });
     };
     site_->onUserDialog = [this](std::u16string_view message) {
+        if (transfer_) transfer_->error.clear();
         return GetButtonName(AskUser(*this, ReadUserMessage(message)));
     };
     savedDataSet_.clear();
@@ -396,8 +397,10 @@ bool FrameWindow::MayLeave() {
 
 bool FrameWindow::CloseDocuments() {
     while (!site_->GetControls().empty()) {
-        const std::u16string invokeId = site_->GetControls().back().invokeId;
-        As<TabControl>(tabs_)->Pick(static_cast<int32_t>(site_->GetControls().size()) - 1);
+        const int32_t online = FindDocument(FindFunction(kOnlinePurpose));
+        const int32_t next = std::max(online, 0);
+        const std::u16string invokeId = site_->GetControls()[static_cast<size_t>(next)].invokeId;
+        As<TabControl>(tabs_)->Pick(next);
         if (!site_->CloseControl(invokeId)) return false;
     }
     return true;
@@ -453,6 +456,7 @@ void FrameWindow::Hear(const DtmEvent& event) {
             status_.HideProgress();
     } else if (event.name == "OnErrorMessage") {
         status_.Report(event.text);
+        if (transfer_) transfer_->error = event.text;
     } else if (event.name == "OnOnlineStateChanged") {
         isOnline_ = event.value != VARIANT_FALSE;
         status_.Report(isOnline_ ? u"Connected"
@@ -465,7 +469,7 @@ void FrameWindow::Hear(const DtmEvent& event) {
     } else if (event.name == "OnPrint") {
         Post([this, id = DtmSite::GetFunctionId(event.text)] { Print(id); });
     } else if (transfer_ && event.text == transfer_->invokeId) {
-        EndTransfer(event.value ? u" finished" : u" failed");
+        event.value ? EndTransfer(u" finished") : FailTransfer(u" failed");
     }
 }
 
@@ -533,13 +537,11 @@ bool FrameWindow::MayReplaceDataSet() {
     return IsSaved() || site_->HasNewDataSet() ||
            MayReplace(u"Upload from the actuator",
                       u"The data set isn't saved as it is now. Its settings will be replaced by those in "
-                      u"the actuator " +
-                          project_.GetSystemTag() + u".");
+                      u"the actuator.");
 }
 
 bool FrameWindow::MayReplaceActuatorSettings() {
-    std::u16string text = u"The settings in the actuator " + project_.GetSystemTag() +
-                          u" will be replaced by those of the data set.";
+    std::u16string text = u"The settings in the actuator will be replaced by those of the data set.";
     if (site_->HasNewDataSet()) text += u"\nThis data set is new: it has nothing but defaults.";
     return MayReplace(u"Download to the actuator", text);
 }
@@ -559,7 +561,7 @@ void FrameWindow::Transfer(Direction direction) {
     status_.AllowCancel(true);
     const auto request = direction == Direction::Upload ? &IDtmOnlineParameter::UploadRequest
                                                         : &IDtmOnlineParameter::DownloadRequest;
-    if (!site_->Request(request, transfer_->invokeId)) EndTransfer(u" didn't begin");
+    if (!site_->Request(request, transfer_->invokeId)) FailTransfer(u" didn't begin");
 }
 
 void FrameWindow::Cancel() {
@@ -574,6 +576,15 @@ void FrameWindow::EndTransfer(std::u16string_view how) {
     status_.HideProgress();
     status_.AllowCancel(false);
     transfer_.reset();
+}
+
+// The user has to know why: half of the settings may be in the actuator.
+void FrameWindow::FailTransfer(std::u16string_view how) {
+    const Question failure = {.type = MessageType::Stop,
+                              .title = transfer_->GetName() + std::u16string(how),
+                              .text = transfer_->error};
+    EndTransfer(how);
+    if (!failure.text.empty()) Post([this, failure] { AskUser(*this, failure); });
 }
 
 bool FrameWindow::Save() {

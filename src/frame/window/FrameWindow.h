@@ -53,7 +53,9 @@ class FrameWindow final : public CWindowImpl {
     // Closes the documents, and offers to save. False: one of them or the user is against it, and all are
     // open again.
     bool MayLeave();
-    bool CloseDocuments();  // false: the one in front refuses
+    // The online settings first: a procedure may keep them open, and then nobody has been asked about the
+    // others. False: the one in front refuses.
+    bool CloseDocuments();
     bool MayDropDataSet();  // offers to save it
     void Release();
     void LetGo();
@@ -72,6 +74,7 @@ class FrameWindow final : public CWindowImpl {
     void Transfer(Direction direction);
     void Cancel();
     void EndTransfer(std::u16string_view how);
+    void FailTransfer(std::u16string_view how);
     void Print(int32_t functionId);
     bool Save();
     bool HasNothingToSave();
@@ -94,7 +97,8 @@ class FrameWindow final : public CWindowImpl {
     struct RunningTransfer {
         std::u16string invokeId;
         Direction direction;
-        bool hasBegun = false;  // it may have to wait
+        bool hasBegun = false;      // it may have to wait
+        std::u16string error = {};  // that the DTM has told last, and not in a box
         std::u16string GetName() const { return direction == Direction::Upload ? u"Upload" : u"Download"; }
     };
     std::optional<RunningTransfer> transfer_;
