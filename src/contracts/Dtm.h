@@ -16,7 +16,10 @@ struct IDtm : IUnknown {
     static constexpr GUID iid = "{036D1481-387B-11D4-86E1-00E0987270B9}"_guid;
 
     virtual HRESULT Environment(BSTR systemTag, IFdtContainer* container, VARIANT_BOOL* result) = 0;
+    // One of the fdt:DtmDeviceType elements that IDtmInformation::GetInformation offers.
     virtual HRESULT InitNew(BSTR deviceType, VARIANT_BOOL* result) = 0;
+    // A document of FDTUserInformationSchema. After a refusal it has to be called again, with success, before
+    // the DTM can be released.
     virtual HRESULT Config(BSTR userInformation, VARIANT_BOOL* result) = 0;
     virtual HRESULT SetCommunication(IFdtCommunication* communication, VARIANT_BOOL* result) = 0;
     // The end comes as IDtmEvents::OnPreparedToRelease and OnPreparedToReleaseCommunication.
@@ -27,7 +30,7 @@ struct IDtm : IUnknown {
     virtual HRESULT ReleaseCommunication(VARIANT_BOOL* result) = 0;
     virtual HRESULT PrepareToDelete(VARIANT_BOOL* result) = 0;
     virtual HRESULT SetLanguage(int32_t languageId, VARIANT_BOOL* result) = 0;
-    virtual HRESULT GetFunctions(BSTR operationState, BSTR* result) = 0;
+    virtual HRESULT GetFunctions(BSTR operationState, BSTR* result) = 0;  // of FDTOperationPhaseSchema
     virtual HRESULT InvokeFunctionRequest(BSTR invokeId, BSTR functionCall, VARIANT_BOOL* result) = 0;
     virtual HRESULT PrivateDialogEnabled(VARIANT_BOOL enabled, VARIANT_BOOL* result) = 0;
 };
@@ -66,7 +69,7 @@ struct IDtmDocumentation : IUnknown {
     using Base = IUnknown;
     static constexpr GUID iid = "{036D147C-387B-11D4-86E1-00E0987270B9}"_guid;
 
-    virtual HRESULT GetDocumentation(BSTR functionCall, BSTR* result) = 0;
+    virtual HRESULT GetDocumentation(BSTR functionCall, BSTR* result) = 0;  // of DTMFunctionCallSchema
 };
 
 // The end of a transfer comes as IDtmEvents::OnUploadFinished and OnDownloadFinished. That of a cancelled one
@@ -87,8 +90,8 @@ struct IFdtEvents : IUnknown {
 
     virtual HRESULT OnChildParameterChanged(BSTR systemTag) = 0;
     virtual HRESULT OnParameterChanged(BSTR systemTag, BSTR parameter) = 0;
-    // Somebody else holds the data set of this DTM. A DTM that holds it itself, or is asking for it, ignores
-    // that.
+    // Somebody holds the data set of this DTM, or has let go of it. The DTM does nothing about it: the answer
+    // to IFdtContainer::LockDataSet decides.
     virtual HRESULT OnLockDataSet(BSTR systemTag, BSTR userName) = 0;
     virtual HRESULT OnUnlockDataSet(BSTR systemTag, BSTR userName, VARIANT_BOOL* result) = 0;
 };

@@ -62,7 +62,8 @@ struct IDTMInfoServices : IUnknown {
 };
 
 // What ManageEditSession does; the data go with it as text. Without "worker" it is done when the call
-// returns.
+// returns. The result is VARIANT_TRUE when the worker will do it, or when there is something to decide. So it
+// is VARIANT_FALSE for an Apply that has worked; one that hasn't fails.
 enum class EditCode : int32_t {
     UploadConsistently = 0,  // worker: reads the online values, so that they belong together
     Cancel = 1,              // "CancelConsistencyUpload"

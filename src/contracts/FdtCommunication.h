@@ -21,6 +21,8 @@ struct IFdtCommunicationEvents2 : IUnknown {
     using Base = IUnknown;
     static constexpr GUID iid = "{7D0E1C52-9B3A-4E0D-8A61-2F5C9E7B4A10}"_guid;
 
+    // An FDT element with a dtmInfo:FDTVersion in it: its attributes are major and minor, and where there are
+    // any, release and build.
     virtual HRESULT OnConnectResponse2(BSTR invokeId, BSTR parentVersion, BSTR response) = 0;
 };
 
