@@ -161,7 +161,7 @@ class CDTMCore : public ExtendedObject<CDTMBase, IDTMCore, IDtmOnlineParameter, 
     CHartAccessSynchron access_{clock_};
     CActuatorDeviceModel model_;
     CRequestQueue queue_{Frame()};
-    COnlineEdits onlineEdits_{model_, [this] { TakeTagOf(MemoryKind::Online); }};
+    COnlineEdits onlineEdits_{model_, tag_, [this] { Frame().SignalParameterChanged(); }};
     COfflineEdits offlineEdits_{model_};
     CDeviceWork work_{Frame(), model_, access_, queue_, onlineEdits_};
     CTransfers transfers_{Frame(),       model_,

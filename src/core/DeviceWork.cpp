@@ -26,7 +26,6 @@
 #include "foundation/Conversions.h"
 #include "foundation/Guards.h"
 #include "foundation/LanguageSupport.h"
-#include "platform/text/Format.h"
 
 IVirtualMemory& CDeviceWork::OnlineMemory() const {
     return *model_.GetParameters()->GetMemory(MemoryKind::Online);
@@ -113,7 +112,8 @@ bool CDeviceWork::CheckDeviceIdentity(bool tellsUser) {
         identity_ = Identity::Accepted;
         controls.NotifyControl(ProgIds::OnlineUI, ControlNotification::IdentityCheckEnded, u"1");
         TellGivenUp(givenUp);
-        return HasAcceptedDevice();  // the box may have been open for long
+        // The box may have been open for long.
+        return givenUp.empty() || HasAcceptedDevice() || CheckDeviceIdentity(tellsUser);
     }
     identity_ = Identity::Refused;
     controls.NotifyControl(ProgIds::OnlineUI, ControlNotification::IdentityCheckEnded, u"2");

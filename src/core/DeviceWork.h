@@ -44,7 +44,8 @@ class CDeviceWork {
     void ExecutePreEditAction(MemoryKind memoryKind, std::u16string_view listOfControls);
     void ExecutePostEditAction(MemoryKind memoryKind, int32_t parameterId);
 
-    // Writes the edits that the user has applied. Those that don't reach their actuator stay edits.
+    // Writes the edits that the user has applied. Those that don't reach their actuator stay edits, until
+    // another one answers.
     void ApplyModifedOnlineParameters();
 
     std::u16string Print(std::u16string_view functionCall);

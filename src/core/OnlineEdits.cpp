@@ -12,14 +12,20 @@
 #include "DeviceModel/parameters/ValueWrapper.h"
 #include "DeviceModel/services/IUIService.h"
 #include "foundation/LanguageSupport.h"
+#include "foundation/Persistence.h"
 
 IVirtualMemory& COnlineEdits::Memory() const {
     return *model_.GetParameters()->GetMemory(MemoryKind::Online);
 }
 
+const CPrimitiveParameter& COnlineEdits::Tag() const {
+    return *Memory().GetPrimitiveParameter(StandardHartParameter::Tag);
+}
+
 std::u16string COnlineEdits::Enter(int32_t parameterId, std::u16string_view value) {
     const ValueScope scope(*model_.GetParameters());
     if (areBeingWritten_) return GetLanguageText(u"ENTRY_DURING_WRITING");
+    if (Tag().GetValueWrapper()->EqualsWorkingCopy()) formerName_ = dtmName_.GetValue();
     const CBinaryBuffer before = *Memory().GetBuffer(true);
     const std::u16string error =
         model_.GetUIService()->SetEngineeringValue(MemoryKind::Online, parameterId, value);
@@ -46,13 +52,14 @@ std::u16string COnlineEdits::GiveUp() {
     return edits;
 }
 
-// An edit names the DTM. Then that gets the name back that its device has sent.
+// The device may have told another name since the tag was entered.
 void COnlineEdits::Drop() {
     const ValueScope scope(*model_.GetParameters());
-    const CPrimitiveParameter& tag = *Memory().GetPrimitiveParameter(StandardHartParameter::Tag);
-    if (!tag.GetValueWrapper()->EqualsWorkingCopy() && tag.GetTimeStamp() != 0)
-        scope.Afterwards(onTagDropped_);
+    const bool isNamedByEdit = !Tag().GetValueWrapper()->EqualsWorkingCopy();
     Memory().GetBufferAdministration()->DiscardWorkingCopy();
+    if (!isNamedByEdit) return;
+    dtmName_.SetValue(Tag().GetTimeStamp() != 0 ? Tag().GetDisplayValue() : formerName_);
+    scope.Afterwards(onNameRestored_);
 }
 
 // Those that the user doesn't see follow from others. They aren't written.

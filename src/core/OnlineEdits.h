@@ -12,14 +12,16 @@
 
 class CBinaryBuffer;
 class CPrimitiveParameter;
+class CStringObject;
 class IDeviceModel;
 class IVirtualMemory;
 
 class COnlineEdits {
   public:
-    // `onTagDropped`: the device keeps the name that it has told.
-    COnlineEdits(IDeviceModel& model, std::function<void()> onTagDropped)
-        : model_(model), onTagDropped_(std::move(onTagDropped)) {}
+    // `dtmName` follows a tag that is entered, and is as before when that is dropped. The frame has to hear
+    // of it then.
+    COnlineEdits(IDeviceModel& model, CStringObject& dtmName, std::function<void()> onNameRestored)
+        : model_(model), dtmName_(dtmName), onNameRestored_(std::move(onNameRestored)) {}
 
     std::u16string Enter(int32_t parameterId, std::u16string_view value);  // returns the error
     void Discard();
@@ -32,10 +34,15 @@ class COnlineEdits {
 
   private:
     IVirtualMemory& Memory() const;
+    const CPrimitiveParameter& Tag() const;
     void KeepOverUnknownValue(const CPrimitiveParameter& parameter, const CBinaryBuffer& before);
     void Drop();
 
     IDeviceModel& model_;
-    const std::function<void()> onTagDropped_;
-    bool areBeingWritten_ = false;  // in a scope of the values
+    CStringObject& dtmName_;
+    const std::function<void()> onNameRestored_;
+
+    // In a scope of the values:
+    std::u16string formerName_;  // before a tag was entered
+    bool areBeingWritten_ = false;
 };

@@ -250,6 +250,23 @@ TEST_F(EditThreads, OnlineEditsAreForOneActuatorOnly) {
                       HasSubstr("stroke travel&quot;: 20 %"), Not(HasSubstr("still marked"))));
     EXPECT_THAT(apply(), IsEmpty());
 
+    // The tag names the DTM no longer, also when nobody knows whether the former one has taken it.
+    for (const bool isSent : {false, true}) {
+        SCOPED_TRACE(isSent);
+        bench.actuator->Behave();
+        online.Enter(Setting::Tag, u"FV-7");
+        EXPECT_THAT(Dtm(site->GetDtm()).Info(), HasSubstr("tag=\"FV-7\""));
+        if (isSent) {
+            bench.actuator->Misbehave({.command = 18, .times = 1, .losesConnection = true});
+            apply();
+        }
+        bench.channel->EndConnections();
+        ++anotherOne.data->at(11);
+        bench.actuator->Misbehave(anotherOne);
+        apply();
+        EXPECT_THAT(Dtm(site->GetDtm()).Info(), Not(HasSubstr("FV-7")));
+    }
+
     // While they wait, also when this one has the value already.
     online.Enter(Setting::BreakoutTorque, u"60");
     online.Enter(Setting::Password, u"abc");
@@ -257,6 +274,10 @@ TEST_F(EditThreads, OnlineEditsAreForOneActuatorOnly) {
     bench.actuator->Execute(154, {60});
     bench.actuator->Behave();
     bench.channel->EndConnections();
+    site->onUserDialog = [&](std::u16string_view) {
+        bench.channel->EndConnections();  // the user takes his time
+        return u"";
+    };
     ASSERT_TRUE(site->Upload());
     EXPECT_THAT(takeWhatIsTold(), AllOf(HasSubstr("Breakout torque&quot;: 60 %"), HasSubstr("assword"),
                                         Not(HasSubstr("abc")), HasSubstr("FV-7")));
