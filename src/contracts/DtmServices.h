@@ -62,8 +62,9 @@ struct IDTMInfoServices : IUnknown {
 };
 
 // What ManageEditSession does; the data go with it as text. Without "worker" it is done when the call
-// returns. The result is VARIANT_TRUE when the worker will do it, or when there is something to decide. So it
-// is VARIANT_FALSE for an Apply that has worked; one that hasn't fails.
+// returns. The result is VARIANT_TRUE when the worker will do it, or when there is something to decide. An
+// Apply always answers VARIANT_FALSE: offline a refusal comes as OnErrorMessage, and online WritingEnded
+// tells the end.
 enum class EditCode : int32_t {
     UploadConsistently = 0,  // worker: reads the online values, so that they belong together
     Cancel = 1,              // "CancelConsistencyUpload"

@@ -119,7 +119,9 @@ bool Input::IsSecondClick(QWindow& window, const QMouseEvent& press) {
     QWidget* const top = QWidget::find(window.winId());
     QWidget* const inner = top ? top->childAt(press.position().toPoint()) : nullptr;
     QWidget* const widget = inner ? inner : top;
-    const bool isNext = way.manhattanLength() <= usual.mouseDoubleClickDistance() &&
+    const bool isMouse = press.deviceType() == QInputDevice::DeviceType::Mouse;
+    const int reach = isMouse ? usual.mouseDoubleClickDistance() : usual.touchDoubleTapDistance();
+    const bool isNext = std::max(std::abs(way.x()), std::abs(way.y())) <= reach &&
                         pause < static_cast<quint64>(usual.mouseDoubleClickInterval());
     if (!isNext) click_.widget = widget;
     return click_.widget != widget;

@@ -263,7 +263,10 @@ TEST_F(EditThreads, OnlineEditsAreForOneActuatorOnly) {
         bench.channel->EndConnections();
         ++anotherOne.data->at(11);
         bench.actuator->Misbehave(anotherOne);
+        takeWhatIsTold();
+        site->onUserDialog = [](std::u16string_view) { return u"none"; };  // the frame has no dialogs
         apply();
+        EXPECT_TRUE(site->HasEvent("OnErrorMessage"));
         EXPECT_THAT(Dtm(site->GetDtm()).Info(), Not(HasSubstr("FV-7")));
     }
 

@@ -283,7 +283,7 @@ TEST(Screen, TakesTheSecondHalfOfADoubleClickForNothingThatHasComeInBetween) {
     const HWND first = CreateWindow({u"BUTTON", pages, {0, 0, 100, 50}, WS_CHILD | WS_VISIBLE});
     const auto clickAtOnce = [&](HWND button) {
         QTest::lastMouseTimestamp -= QTest::mouseDoubleClickInterval;
-        user.Click(button);
+        user.Click(button, Point{54, 29});  // nobody's hand is that steady
         user.Run();
     };
     user.Click(first);

@@ -33,13 +33,22 @@ class FrameUser : public Engineer {
             user.Answer(answer);
         });
     }
-    // One that comes by itself, after a while.
-    void AnswerWhenAsked(MessageResult answer, int32_t looks = 10'000) {
-        user.Then([=, this] {
-            if (user.GetQuestion() || looks == 0) return AnswerNext(answer);
+    // Those that come by themselves, after a while.
+    std::vector<std::string> ReadBoxes() {
+        std::vector<std::string> texts;
+        int32_t looks = 0;  // since the last one
+        const std::function<void()> look = [&] {
+            if (const std::optional<Question> box = user.GetQuestion()) {
+                texts.push_back(text::ToUtf8(box->text));
+                user.Answer(MessageResult::Ok);
+                looks = 0;
+            }
             SystemClock().Sleep(1);
-            AnswerWhenAsked(answer, looks - 1);
-        });
+            if (++looks < (texts.empty() ? 10'000 : 300)) user.Then(look);
+        };
+        user.Then(look);
+        Settle();
+        return texts;
     }
     void CloseFrame(MessageResult answer) {
         user.Close(*frame);

@@ -57,18 +57,17 @@ TEST_F(FrameUser, ReplacesTheActuatorsSettingsOnlyOnPurposeAndNotByHalves) {
 // Once: the DTM has a box of its own for what the actuator says.
 TEST_F(FrameUser, ReadsInABoxWhyATransferHasFailed) {
     const std::pair<Misbehaviour, const char*> cases[] = {
-        {{.command = 158, .losesConnection = true}, "Closing torque"},
-        {{.command = 158, .responseCode = ResponseCode::WriteProtected}, "protected"}};
+        {{.command = 158, .responseCode = ResponseCode::WriteProtected}, "protected"},
+        {{.command = 158, .losesConnection = true}, "Closing torque"}};
     for (const auto& [misbehaviour, reason] : cases) {
+        ChoosePage(u"Procedures");
+        Press(u"Find actuator");
+        Choose(u"Data set ▾", u"Download", MessageResult::Ok);
+        EXPECT_TRUE(IsReported(u"when the procedure has ended that is open in the online settings."));
         bench.actuator->Misbehave(misbehaviour);
-        asked = {};
-        user.Click(FindText(u"Data set ▾"));
-        PickItem(u"Download");
-        AnswerNext(MessageResult::Ok);
-        AnswerWhenAsked(MessageResult::Ok);
-        Settle();
+        user.Click(FindText(u"Cancel"));
+        EXPECT_THAT(ReadBoxes(), testing::ElementsAre(HasSubstr(reason)));
         EXPECT_TRUE(IsReported(u"Download failed"));
-        EXPECT_THAT(text::ToUtf8(asked.text), HasSubstr(reason));
         bench.actuator->Behave();
     }
 }
@@ -78,7 +77,8 @@ TEST_F(FrameUser, KeepsOfflineEntriesWhenAProcedureKeepsTheWindowOpen) {
     Press(u"Find actuator");
     ReadClosingTorqueOfDataSet();
     Enter(u"Closing torque", u"60");
-    CloseFrame(MessageResult::No);
+    user.Close(*frame);
+    EXPECT_THAT(ReadBoxes(), testing::ElementsAre(HasSubstr("procedure")));
     ASSERT_NE(HWND(*frame), HWND::None);
     Press(u"Cancel");
     EXPECT_TRUE(WaitUntil([&] { return !IsProcedureShown(); }));

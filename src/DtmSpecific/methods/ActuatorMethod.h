@@ -40,7 +40,7 @@ class CActuatorMethod final : public CHARTMethodBase {
     // What the actuator then does by itself, and perhaps still does when the procedure ends.
     uint8_t SendToWork(int32_t command);
     void SetAtWork(bool isAtWork) { isAtWork_ = isAtWork; }
-    void SetFaulty() { isFaulty_ = true; }  // it has told so itself
+    void SetFaulty() { isFaulty_ = true; }  // the actuator reports a fault
     // A restart: nobody answers for a while, and the connection may end. Goes on once the same actuator is
     // back; false: it hasn't come back.
     bool GoOnAfterRestart(std::u16string_view waiting, const std::function<void()>& goOn);
