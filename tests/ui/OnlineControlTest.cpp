@@ -953,6 +953,7 @@ TEST_F(OnlineControl, TakesNoEntryBeforeItKnowsWhichActuatorIsThere) {
     const auto isReadOnly = [&] { return As<window::Edit>(FindValue(u"Closing torque"))->IsReadOnly(); };
     EXPECT_FALSE(isReadOnly());
     EXPECT_TRUE(site->ReleaseCommunication());
+    EXPECT_TRUE(WaitUntil([&] { return !IsStatusShown(u"Connected"); }));
     bench.actuator->Misbehave({.command = 0, .times = 1, .delay = 300});
     EXPECT_TRUE(site->SetCommunication(bench.channel.Get()));
     EXPECT_TRUE(WaitUntil([&] { return IsStatusShown(u"Connected"); }));
