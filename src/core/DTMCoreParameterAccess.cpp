@@ -405,7 +405,9 @@ void CDTMCore::ApplyOfflineParameters() {
 }
 
 void CDTMCore::DiscardModifiedParameters(MemoryKind kind) {
-    kind == MemoryKind::Offline ? offlineEdits_.Discard() : onlineEdits_.Discard();
+    if (kind == MemoryKind::Offline) return offlineEdits_.Discard();
+    if (kind == MemoryKind::Online) return onlineEdits_.Discard();
+    throw CBaseException(u"CDTMCore::DiscardModifiedParameters", ErrorCode::InvalidArgument);
 }
 
 // Always into the data set, whoever asks.

@@ -108,6 +108,12 @@ TEST_F(EditThreads, OnlineEditsGoToTheActuatorWhenTheyAreApplied) {
     EXPECT_TRUE(online.Has(ControlNotification::IdentityCheckEnded, u"1"));
     EXPECT_EQ(online.Enter(Setting::PartialStroke, u"20"), u"");
     online.Enter(Setting::BreakoutTorque, u"55");
+    VARIANT_BOOL done = VARIANT_FALSE;
+    constexpr int32_t kUnknownKind = 5;
+    EXPECT_EQ(site->GetDtm().As<IParameterAccess>()->ManageEditSession(
+                  kUnknownKind, static_cast<int32_t>(EditCode::Discard), _bstr_t().GetBSTR(), &done),
+              E_FAIL)
+        << "they aren't its own";
     bench.actuator->TakeCommands();
     online.Manage(EditCode::Apply);
     ASSERT_TRUE(WaitFor(online, ControlNotification::WritingEnded));

@@ -60,8 +60,6 @@ void AskHowItWent(CActuatorMethod& method, const OwnWork& work) {
     } while ((IsBusy(status) || isGarbled()) && polls < kMaxPolls);
 
     method.SetAtWork(IsBusy(status) || isGarbled());
-    const bool isTold = status[0] == CActuatorMethod::Done && !isGarbled();
-    if (isTold && (found[0] != 0 || ReportsMalfunction(status))) method.SetFaulty();
     if (IsBusy(status)) {
         TellStillBusy(method, work);
     } else if (status[0] != CActuatorMethod::Done) {
@@ -70,12 +68,16 @@ void AskHowItWent(CActuatorMethod& method, const OwnWork& work) {
     } else if (isGarbled()) {  // the question, not what was asked for before
         method.Acknowledge(u"COMMUNICATION_SERVICE_ERROR_COMM_SYNC");
     } else if (found[0] != 0) {
+        method.SetFaulty();
         for (int32_t bit = 1; bit <= 128; bit *= 2)
             if (found[0] & bit)
                 method.GetLibrary().DisplayXmtrStatus(CActuatorMethod::Parameter(u"device_specific_status_0"),
                                                       bit, GetLanguageText(u"known_to_the_maker"));
+    } else if (ReportsMalfunction(status)) {
+        method.SetFaulty();
+        method.Acknowledge(work.malfunction);
     } else {
-        method.Acknowledge(ReportsMalfunction(status) ? work.malfunction : work.success);
+        method.Acknowledge(work.success);
     }
 }
 

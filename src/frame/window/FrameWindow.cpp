@@ -397,8 +397,7 @@ bool FrameWindow::MayLeave() {
 
 bool FrameWindow::CloseDocuments() {
     while (!site_->GetControls().empty()) {
-        const int32_t online = FindDocument(FindFunction(kOnlinePurpose));
-        const int32_t next = std::max(online, 0);
+        const int32_t next = std::max(FindDocument(FindFunction(kOnlinePurpose)), 0);
         const std::u16string invokeId = site_->GetControls()[static_cast<size_t>(next)].invokeId;
         As<TabControl>(tabs_)->Pick(next);
         if (!site_->CloseControl(invokeId)) return false;
